@@ -1,0 +1,41 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+
+/** Kept between runs: the authority has to be known to Node before a test starts. */
+const folder = resolve(import.meta.dirname, '../../node_modules/.cache/test-certificates')
+
+export const certificates = {
+  authority: join(folder, 'authority.pem'),
+  certificate: join(folder, 'server.pem'),
+  key: join(folder, 'server.key')
+}
+
+/** Every name that the tests' servers answer to. */
+const NAMES = ['localhost', 'mail.test', '*.mail.test']
+
+/** Makes a certificate authority of our own and one certificate for all test servers. */
+export function createCertificates(): void {
+  if (existsSync(certificates.certificate)) return
+  mkdirSync(folder, { recursive: true })
+  const openssl = (...args: string[]) => execFileSync('openssl', args, { cwd: folder, stdio: 'pipe' })
+  const newKey = ['-newkey', 'ec', '-pkeyopt', 'ec_paramgen_curve:prime256v1', '-nodes', '-days', '3650']
+  openssl(
+    'req',
+    '-x509',
+    ...newKey,
+    '-subj',
+    '/CN=Pelliwick tests',
+    '-keyout',
+    'authority.key',
+    '-out',
+    'authority.pem'
+  )
+  openssl('req', ...newKey.slice(0, -2), '-subj', '/CN=localhost', '-keyout', 'server.key', '-out', 'server.csr')
+  const alternatives = [...NAMES.map((name) => `DNS:${name}`), 'IP:127.0.0.1', 'IP:::1'].join(',')
+  writeFileSync(join(folder, 'names.txt'), `subjectAltName=${alternatives}\n`)
+  openssl(
+    ...['x509', '-req', '-in', 'server.csr', '-CA', 'authority.pem', '-CAkey', 'authority.key', '-CAcreateserial'],
+    ...['-days', '3650', '-extfile', 'names.txt', '-out', 'server.pem']
+  )
+}

@@ -1,0 +1,3 @@
+import { createCertificates } from './certificates.ts'
+
+createCertificates()

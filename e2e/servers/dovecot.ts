@@ -1,0 +1,164 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import {
+  chmodSync,
+  chownSync,
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync
+} from 'node:fs'
+import { userInfo } from 'node:os'
+import { join } from 'node:path'
+import { certificates, createCertificates } from './certificates.ts'
+import { freePort, portAnswers } from './ports.ts'
+
+/** What a test needs to know of the running server. Any user name signs in with the one password. */
+export interface Dovecot {
+  readonly host: 'localhost'
+  /** Plain, upgraded with STARTTLS. */
+  readonly imapPort: number
+  /** TLS from the first byte. */
+  readonly imapsPort: number
+  readonly password: string
+  readonly folder: string
+}
+
+export interface DovecotOptions {
+  /** Further lines for its configuration, such as one that hides a capability. */
+  readonly settings?: string
+}
+
+const NOBODY = 65534
+const root = process.getuid?.() === 0
+const owner = root ? { uid: NOBODY, gid: NOBODY } : userInfo()
+
+/** Starts a Dovecot of its own in a new folder. */
+export async function startDovecot({ settings = '' }: DovecotOptions = {}): Promise<Dovecot & { stop(): void }> {
+  createCertificates()
+  // A short path: the names of Dovecot's sockets must fit into a hundred characters.
+  const folder = mkdtempSync('/tmp/pw-dovecot-')
+  chmodSync(folder, 0o755)
+  copyFileSync(certificates.certificate, join(folder, 'c.pem'))
+  copyFileSync(certificates.key, join(folder, 'k.pem'))
+  mkdirSync(join(folder, 'mail'))
+  own(join(folder, 'mail'))
+
+  const server: Dovecot = {
+    host: 'localhost',
+    imapPort: await freePort(),
+    imapsPort: await freePort(),
+    password: 'correct-horse',
+    folder
+  }
+  const file = join(folder, 'dovecot.conf')
+  writeFileSync(file, `${configuration(server)}\n${settings}\n`)
+  const process = spawn('dovecot', ['-F', '-c', file], { stdio: ['ignore', 'ignore', 'pipe'] })
+  const stop = () => end(process, folder)
+  try {
+    await portAnswers(server.imapsPort)
+  } catch (error) {
+    const log = readFileSync(join(folder, 'log'), 'utf8')
+    stop()
+    throw new Error(`Dovecot did not start: ${log}`, { cause: error })
+  }
+  return { ...server, stop }
+}
+
+function end(process: ChildProcess, folder: string): void {
+  process.kill('SIGTERM')
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+}
+
+function own(path: string): void {
+  if (root) chownSync(path, NOBODY, NOBODY)
+}
+
+/** Puts a message into a user's folder as a delivery would; the server finds it there. */
+export function deliver(
+  { folder }: Pick<Dovecot, 'folder'>,
+  user: string,
+  message: string | Uint8Array,
+  { mailbox = 'INBOX', flags = '' }: { readonly mailbox?: string; readonly flags?: string } = {}
+): void {
+  const home = join(folder, 'mail', user)
+  const maildir = mailbox === 'INBOX' ? home : join(home, `.${mailbox.replaceAll('/', '.')}`)
+  for (const path of [home, maildir, ...['tmp', 'new', 'cur'].map((part) => join(maildir, part))]) {
+    mkdirSync(path, { recursive: true })
+    own(path)
+  }
+  deliveries++
+  const name = `${Date.now()}.M${process.pid}P${deliveries}.localhost`
+  // A message in "cur" has been seen by some client, which is where flags can stand.
+  const path = join(maildir, flags ? 'cur' : 'new', flags ? `${name}:2,${flags}` : name)
+  writeFileSync(path, message)
+  own(path)
+}
+
+let deliveries = 0
+
+function configuration({ folder, imapPort, imapsPort, password }: Dovecot): string {
+  const { username } = userInfo()
+  const internalUser = root ? 'root' : username
+  return `
+base_dir = ${folder}/run
+log_path = ${folder}/log
+protocols = imap
+listen = 127.0.0.1
+ssl = yes
+ssl_cert = <${folder}/c.pem
+ssl_key = <${folder}/k.pem
+default_internal_user = ${internalUser}
+default_internal_group = ${internalUser}
+default_login_user = ${root ? 'nobody' : username}
+mail_location = maildir:${folder}/mail/%u
+mail_max_userip_connections = 100
+first_valid_uid = 0
+mail_uid = ${owner.uid}
+mail_gid = ${owner.gid}
+passdb {
+  driver = static
+  args = password=${password}
+}
+userdb {
+  driver = static
+  args = uid=${owner.uid} gid=${owner.gid} home=${folder}/mail/%u
+}
+namespace inbox {
+  inbox = yes
+  mailbox Sent {
+    special_use = \\Sent
+    auto = subscribe
+  }
+  mailbox Drafts {
+    special_use = \\Drafts
+    auto = subscribe
+  }
+  mailbox Trash {
+    special_use = \\Trash
+    auto = subscribe
+  }
+  mailbox Junk {
+    special_use = \\Junk
+    auto = subscribe
+  }
+  mailbox Archive {
+    special_use = \\Archive
+    auto = subscribe
+  }
+}
+service imap-login {
+  chroot =
+  inet_listener imap {
+    port = ${imapPort}
+  }
+  inet_listener imaps {
+    port = ${imapsPort}
+    ssl = yes
+  }
+}
+service anvil {
+  chroot =
+}`
+}

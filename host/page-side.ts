@@ -1,0 +1,92 @@
+import { createWire, type Wire } from './wire.ts'
+
+/** Text crosses in slices: one large piece would block the page for as long as it takes. */
+export const SLICE = 1024 * 1024
+
+/** What the page sends through the binding. */
+export type PageMessage =
+  | { readonly type: 'slice'; readonly id: number; readonly text: string }
+  | { readonly type: 'invoke'; readonly id: number; readonly channel: string }
+  | { readonly type: 'pull'; readonly id: number; readonly index: number }
+
+/** The answer's first slice and how many there are. */
+export interface PageAnswer {
+  readonly ok: boolean
+  readonly text: string
+  readonly slices: number
+}
+
+export const BINDING = '__host'
+export const RECEIVE = '__hostReceive'
+
+/**
+ * The script that runs before the page: the renderer's half of the messages, then the application's own
+ * bridge script with `require('electron')` answered.
+ */
+export function pageScript(bridgeSource: string, platform: string): string {
+  return `(() => {
+  if (window !== window.top) return
+  const wire = (${createWire.toString()})({
+    encode: (bytes) => bytes.toBase64(),
+    decode: (text) => Uint8Array.fromBase64(text)
+  })
+  const electron = (${createRenderer.toString()})(wire, ${JSON.stringify({ SLICE, BINDING, RECEIVE })})
+  const run = new Function('require', 'process', 'module', 'exports', ${JSON.stringify(bridgeSource)})
+  run(() => electron, { platform: ${JSON.stringify(platform)} }, { exports: {} }, {})
+})()`
+}
+
+/** Runs in the page; see above. */
+function createRenderer(
+  wire: Wire,
+  names: { readonly SLICE: number; readonly BINDING: string; readonly RECEIVE: string }
+) {
+  type Handler = (event: object, ...args: unknown[]) => void
+  type Binding = (message: PageMessage) => Promise<PageAnswer>
+
+  const world = window as unknown as Record<string, unknown>
+  const send = world[names.BINDING] as Binding
+  const handlers = new Map<string, Set<Handler>>()
+  let requests = 0
+  let received = ''
+
+  // Called by the host for each slice of a push; the channel comes with the last one.
+  world[names.RECEIVE] = (text: string, channel: string | null) => {
+    received += text
+    if (channel === null) return
+    const payload = received
+    received = ''
+    for (const handler of [...(handlers.get(channel) ?? [])]) handler({}, wire.decode(payload))
+  }
+
+  const invoke = async (channel: string, ...args: unknown[]): Promise<unknown> => {
+    const id = ++requests
+    const text = wire.encode(args)
+    for (let start = 0; start < text.length; start += names.SLICE) {
+      await send({ type: 'slice', id, text: text.slice(start, start + names.SLICE) })
+    }
+    const answer = await send({ type: 'invoke', id, channel })
+    const slices = [answer.text]
+    while (slices.length < answer.slices) slices.push((await send({ type: 'pull', id, index: slices.length })).text)
+    const value = wire.decode(slices.join(''))
+    if (!answer.ok) throw new Error(`Error invoking remote method '${channel}': ${value}`)
+    return value
+  }
+
+  return {
+    contextBridge: {
+      exposeInMainWorld(name: string, api: object) {
+        world[name] = Object.freeze(api)
+      }
+    },
+    ipcRenderer: {
+      invoke,
+      on(channel: string, handler: Handler) {
+        handlers.set(channel, (handlers.get(channel) ?? new Set()).add(handler))
+      },
+      removeListener(channel: string, handler: Handler) {
+        handlers.get(channel)?.delete(handler)
+      }
+    }
+  }
+}

@@ -1,0 +1,226 @@
+import { EventEmitter } from 'node:events'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { BrowserWindowConstructorOptions, WebContents } from 'electron'
+import type { BrowserContext, Page } from 'playwright-core'
+import { app, chromiumSwitches, openWindows } from './app.ts'
+import { launchChromium } from './chromium.ts'
+import { createRequests } from './ipc.ts'
+import { BINDING, pageScript, RECEIVE, SLICE } from './page-side.ts'
+import { nodeWire } from './wire.ts'
+
+type OpenHandler = Parameters<WebContents['setWindowOpenHandler']>[0]
+
+/** An event whose default can be prevented, as the platform's own are. */
+class HostEvent {
+  defaultPrevented = false
+  preventDefault(): void {
+    this.defaultPrevented = true
+  }
+}
+
+/** The page in a window. */
+class HostContents extends EventEmitter {
+  private readonly window: BrowserWindow
+  private readonly bridgeScript: string
+  private context: BrowserContext | null = null
+  private page: Page | null = null
+  private loading = true
+  private openHandler: OpenHandler = () => ({ action: 'allow' })
+  /** Pushes go out one after the other. */
+  private sending: Promise<void> = Promise.resolve()
+
+  constructor(window: BrowserWindow, preload: string | undefined) {
+    super()
+    this.window = window
+    this.bridgeScript = preload ? pageScript(readFileSync(preload, 'utf8'), process.platform) : ''
+  }
+
+  async attach(context: BrowserContext): Promise<void> {
+    this.context = context
+    const requests = createRequests(this as unknown as WebContents)
+    await context.exposeBinding(BINDING, ({ frame }, message) => requests(frame, message))
+    if (this.bridgeScript) await context.addInitScript(this.bridgeScript)
+    await context.route('**', (route) => {
+      const request = route.request()
+      const ownMove = request.isNavigationRequest() && request.frame() === this.page?.mainFrame() && !this.loading
+      if (!ownMove) return route.continue()
+      const event = Object.assign(new HostEvent(), { url: request.url() })
+      this.emit('will-navigate', event)
+      return event.defaultPrevented ? route.abort() : route.continue()
+    })
+    this.use(context.pages()[0] ?? (await context.newPage()))
+  }
+
+  private use(page: Page): void {
+    this.page = page
+    page.on('load', () => {
+      this.loading = false
+      this.emit('did-finish-load')
+    })
+    page.on('domcontentloaded', () => this.emit('dom-ready'))
+    page.on('crash', () => {
+      this.loading = true
+      this.emit('render-process-gone', new HostEvent(), { reason: 'crashed', exitCode: 1 })
+    })
+    page.on('popup', async (popup) => {
+      const { action } = this.openHandler({ url: popup.url() } as Parameters<OpenHandler>[0])
+      if (action === 'deny') await popup.close()
+    })
+    page.on('close', () => {
+      if (page === this.page) void this.window.ended()
+    })
+  }
+
+  async load(url: string): Promise<void> {
+    this.loading = true
+    await this.page?.goto(url)
+  }
+
+  /** A page whose process died is beyond use: a fresh one takes its place. */
+  async replacePage(): Promise<void> {
+    const dead = this.page
+    const url = this.getURL()
+    if (!this.context) return
+    this.use(await this.context.newPage())
+    await dead?.close()
+    await this.load(url)
+  }
+
+  reload(): void {
+    this.replacePage().catch((error: unknown) => console.error('[host] could not reload the page:', error))
+  }
+
+  send(channel: string, payload: unknown): void {
+    const text = nodeWire.encode(payload)
+    this.sending = this.sending
+      .then(async () => {
+        for (let start = 0; start < text.length; start += SLICE) {
+          const last = start + SLICE >= text.length
+          await this.page?.evaluate(
+            ([name, slice, end]) => {
+              const receive = (window as unknown as Record<string, unknown>)[name] as (...args: unknown[]) => void
+              receive(slice, end)
+            },
+            [RECEIVE, text.slice(start, start + SLICE), last ? channel : null] as const
+          )
+        }
+      })
+      .catch(() => {
+        // The page went away; what it missed it asks for when it is back.
+      })
+  }
+
+  getURL(): string {
+    return this.page?.url() ?? ''
+  }
+
+  isLoadingMainFrame(): boolean {
+    return this.loading
+  }
+
+  isDestroyed(): boolean {
+    return this.window.isDestroyed()
+  }
+
+  setWindowOpenHandler(handler: OpenHandler): void {
+    this.openHandler = handler
+  }
+}
+
+/** One Chromium window. The host has one at a time; the application never has more. */
+export class BrowserWindow extends EventEmitter {
+  static getAllWindows(): BrowserWindow[] {
+    return [...openWindows] as BrowserWindow[]
+  }
+
+  static getFocusedWindow(): BrowserWindow | null {
+    return BrowserWindow.getAllWindows()[0] ?? null
+  }
+
+  static fromWebContents(contents: unknown): BrowserWindow | null {
+    return BrowserWindow.getAllWindows().find(({ webContents }) => webContents === contents) ?? null
+  }
+
+  readonly webContents: HostContents
+  private readonly launched: Promise<BrowserContext>
+  private destroyed = false
+  private visible = false
+
+  constructor(options: BrowserWindowConstructorOptions = {}) {
+    super()
+    this.webContents = new HostContents(this, options.webPreferences?.preload)
+    openWindows.add(this)
+    app.emit('web-contents-created', new HostEvent(), this.webContents)
+    this.launched = this.launch(options)
+  }
+
+  private async launch({ width = 800, height = 600 }: BrowserWindowConstructorOptions): Promise<BrowserContext> {
+    const context = await launchChromium({
+      profile: join(app.getPath('userData'), 'Chromium'),
+      headless: process.env.PELLIWICK_HEADLESS === '1',
+      width,
+      height,
+      switches: chromiumSwitches()
+    })
+    await this.webContents.attach(context)
+    this.webContents.once('dom-ready', () => this.emit('ready-to-show'))
+    return context
+  }
+
+  async loadURL(url: string): Promise<void> {
+    await this.launched
+    await this.webContents.load(url)
+  }
+
+  /** Asks the window to close, as its user would. */
+  close(): void {
+    const event = new HostEvent()
+    this.emit('close', event)
+    if (!event.defaultPrevented) void this.ended()
+  }
+
+  /** The window is gone, by whichever way. */
+  async ended(): Promise<void> {
+    if (this.destroyed) return
+    this.destroyed = true
+    openWindows.delete(this)
+    await (await this.launched).close().catch(() => {})
+    this.emit('closed')
+    if (openWindows.size === 0) app.emit('window-all-closed')
+  }
+
+  show(): void {
+    this.visible = true
+  }
+
+  hide(): void {
+    this.visible = false
+  }
+
+  focus(): void {
+    void this.webContents.emit('focus')
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed
+  }
+
+  isVisible(): boolean {
+    return this.visible
+  }
+
+  isMinimized(): boolean {
+    return false
+  }
+
+  restore(): void {}
+
+  isFullScreen(): boolean {
+    return false
+  }
+
+  setFullScreen(): void {}
+  setBackgroundColor(): void {}
+  setTitleBarOverlay(): void {}
+}

@@ -1,0 +1,37 @@
+import { builtinModules } from 'node:module'
+import { build, type InlineConfig } from 'vite'
+import manifest from '../package.json' with { type: 'json' }
+
+// Builds the three programs of the application into dist/: the page, the main process, and the script
+// that stands between them.
+
+const root = new URL('..', import.meta.url).pathname
+
+/** One CommonJS file with everything inside but the platform. */
+function nodeProgram(name: string, entry: string): InlineConfig {
+  return {
+    configFile: false,
+    root,
+    logLevel: 'warn',
+    define: { __APP_VERSION__: JSON.stringify(manifest.version) },
+    ssr: { noExternal: true, external: ['electron'] },
+    build: {
+      ssr: entry,
+      outDir: `dist/${name}`,
+      emptyOutDir: true,
+      target: 'node24',
+      minify: false,
+      sourcemap: true,
+      rolldownOptions: {
+        external: ['electron', ...builtinModules, /^node:/],
+        output: { format: 'cjs', entryFileNames: `${name}.cjs`, codeSplitting: false }
+      }
+    }
+  }
+}
+
+await Promise.all([
+  build({ configFile: `${root}/vite.config.ts`, logLevel: 'warn' }),
+  build(nodeProgram('main', 'src/main/main.ts')),
+  build(nodeProgram('bridge', 'src/bridge/expose.ts'))
+])

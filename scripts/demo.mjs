@@ -1,0 +1,8 @@
+// npm run demo: the page in a plain browser, with made-up mail behind it.
+import { buildIfChanged, installPackages, root } from './prepare.mjs'
+
+installPackages()
+buildIfChanged()
+const { preview } = await import('vite')
+const server = await preview({ configFile: `${root}/vite.config.ts`, preview: { host: '127.0.0.1' } })
+server.printUrls()

@@ -1,0 +1,76 @@
+// npm test: types, lint, and every test, with all that they need. `npm test -- mail/imap` runs only matching tests.
+import { spawnSync } from 'node:child_process'
+import { readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { installPackages, installSystemPackages, projectNode, root } from './prepare.mjs'
+
+const SYSTEM_PACKAGES = [
+  'chromium',
+  'dovecot-imapd',
+  'openssl',
+  'fonts-inter',
+  'fonts-noto-cjk',
+  'fonts-noto-color-emoji'
+]
+const WORLDS = ['src/shared', 'src/bridge', 'src/main', 'src/renderer', 'host', '.']
+const SLOWEST = 10
+
+installPackages()
+if (!installSystemPackages(SYSTEM_PACKAGES)) process.exit(1)
+
+const node = projectNode()
+const authority = join(root, 'node_modules/.cache/test-certificates/authority.pem')
+const report = join(root, 'node_modules/.cache/test-report.json')
+const tools = {
+  tsc: 'typescript/bin/tsc',
+  biome: '@biomejs/biome/bin/biome',
+  vitest: 'vitest/vitest.mjs'
+}
+
+function run(name, tool, args) {
+  const program = tools[tool] ? join(root, 'node_modules', tools[tool]) : join(root, tool)
+  const started = Date.now()
+  const { status } = spawnSync(node, [program, ...args], {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, NODE_EXTRA_CA_CERTS: authority }
+  })
+  console.log(`${status === 0 ? 'ok' : 'FAILED'}: ${name} (${((Date.now() - started) / 1000).toFixed(1)} s)`)
+  return status === 0
+}
+
+const filters = process.argv.slice(2)
+const checks = [run('certificates', 'e2e/servers/create-certificates.ts', []), run('build', 'scripts/build.ts', [])]
+if (filters.length === 0) {
+  checks.push(...WORLDS.map((world) => run(`types of ${world}`, 'tsc', ['-p', world])))
+  checks.push(run('lint', 'biome', ['ci', '--colors=off', '--error-on-warnings', '.']))
+}
+
+rmSync(report, { force: true })
+const passes = run('tests', 'vitest', [
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile=${report}`,
+  ...filters
+])
+
+const results = readResults()
+const slowest = results.toSorted((a, b) => (b.duration ?? 0) - (a.duration ?? 0)).slice(0, SLOWEST)
+console.log('\nSlowest:')
+for (const { duration, fullName } of slowest)
+  console.log(`${((duration ?? 0) / 1000).toFixed(2).padStart(7)} s  ${fullName}`)
+
+const failedTests = results.filter(({ status }) => status === 'failed').length
+// A file that breaks before its first test fails the run without a failed test.
+const failed = checks.filter((passed) => !passed).length + (passes ? 0 : Math.max(1, failedTests))
+console.log(`\n${results.filter(({ status }) => status === 'passed').length} passed, ${failed} failed`)
+process.exit(failed === 0 ? 0 : 1)
+
+function readResults() {
+  try {
+    return JSON.parse(readFileSync(report, 'utf8')).testResults.flatMap(({ assertionResults }) => assertionResults)
+  } catch {
+    return []
+  }
+}

@@ -1,0 +1,197 @@
+import type { MailAddress } from '../shared/email-address.ts'
+import type { CalendarInvite, MailFlags, MailFolder, MailMessage } from '../shared/mail-message.ts'
+
+export interface SyncRequest {
+  readonly accountId: string
+  readonly folder: string
+  readonly uidValidity?: number
+  /** The highest UID that the page holds; absent or 0 before its first copy. */
+  readonly sinceUid?: number
+  readonly limit?: number
+  /** Cached messages whose flags the page wants read again. */
+  readonly reconcileUids?: readonly number[]
+  readonly gmailHistoryId?: string
+  readonly reconcileGmailMessageIds?: readonly string[]
+  /** On the first sync of an inbox: unread mail from before this time is marked read on the server. */
+  readonly markReadBefore?: number
+}
+
+export interface FlagUpdate {
+  readonly uid: number
+  readonly flags: MailFlags
+}
+
+/** The labels that a Gmail message has now; the page files its copies anew by them. */
+export interface GmailLabelUpdate {
+  readonly gmailMessageId: string
+  readonly gmailLabelIds: readonly string[]
+  readonly flags: MailFlags
+  readonly receivedAt?: number
+}
+
+export interface SyncResult {
+  readonly accountId: string
+  readonly folder: string
+  readonly uidValidity: number
+  readonly highestUid: number
+  /** The folder was numbered anew: the page's copy of it is void. */
+  readonly reset: boolean
+  readonly messages: readonly MailMessage[]
+  readonly flagUpdates: readonly FlagUpdate[]
+  readonly vanishedUids: readonly number[]
+  readonly reconciledFlags?: {
+    readonly requestedUids: readonly number[]
+    readonly updates: readonly FlagUpdate[]
+  }
+  readonly gmailHistoryId?: string
+  readonly gmailHasMoreChanges?: boolean
+  readonly gmailLabelUpdates?: readonly GmailLabelUpdate[]
+  readonly gmailDeletedMessageIds?: readonly string[]
+  /** Its presence, even empty, says that a fresh listing began. */
+  readonly gmailPageToken?: string
+}
+
+export interface MailDateRange {
+  readonly since?: number
+  readonly before?: number
+}
+
+export interface FetchOlderRequest {
+  readonly accountId: string
+  readonly folder: string
+  readonly uidValidity: number
+  readonly beforeUid: number
+  readonly gmailPageToken?: string
+  readonly limit?: number
+  readonly dateRange?: MailDateRange
+}
+
+export interface FetchOlderResult {
+  readonly accountId: string
+  readonly folder: string
+  readonly uidValidity: number
+  readonly oldestUid: number
+  readonly messages: readonly MailMessage[]
+  readonly exhausted: boolean
+  readonly reset: boolean
+  readonly gmailPageToken?: string
+}
+
+/** Names one message on its server. */
+export interface MessageReference {
+  readonly accountId: string
+  readonly folder: string
+  readonly uid: number
+  readonly uidValidity: number
+  readonly gmailMessageId?: string
+}
+
+export interface AttachmentRequest extends MessageReference {
+  readonly attachmentId: string
+  readonly action: 'preview' | 'save'
+}
+
+export type AttachmentResult =
+  | { readonly status: 'previewed' }
+  | { readonly status: 'saved'; readonly savedAs: string }
+  | { readonly status: 'cancelled' }
+
+export interface InlineContentRequest extends MessageReference {
+  readonly cids: readonly string[]
+  readonly body: boolean
+  /** Under which the page can cancel the download. */
+  readonly requestId?: string
+}
+
+export interface InlineImage {
+  readonly cid: string
+  readonly contentType: string
+  readonly data: Uint8Array
+}
+
+export interface MailBody {
+  readonly html?: string
+  readonly text?: string
+}
+
+export interface InlineContent {
+  readonly body?: MailBody
+  readonly images: readonly InlineImage[]
+}
+
+/** True sets a flag, false clears it, absent leaves it alone. */
+export type FlagChange = Partial<MailFlags>
+
+export type MoveTarget = 'archive' | 'trash' | 'inbox' | 'junk' | { readonly path: string }
+
+export interface MoveRequest {
+  readonly accountId: string
+  readonly folder: string
+  readonly uids: readonly number[]
+  readonly gmailMessageIds?: readonly string[]
+  readonly target: MoveTarget
+  /** Under which the UIDs were read; refused when the folder has been numbered anew since. */
+  readonly uidValidity?: number
+}
+
+export interface OutgoingAttachment {
+  readonly filename: string
+  readonly contentType: string
+  readonly content: Uint8Array
+}
+
+export interface ForwardedAttachments extends MessageReference {
+  readonly attachmentIds: readonly string[]
+}
+
+export interface SendRequest {
+  readonly accountId: string
+  readonly to: readonly MailAddress[]
+  readonly cc: readonly MailAddress[]
+  readonly bcc: readonly MailAddress[]
+  readonly subject: string
+  readonly html: string
+  readonly text: string
+  readonly inReplyTo?: string
+  readonly references?: readonly string[]
+  readonly gmailThreadId?: string
+  readonly attachments?: readonly OutgoingAttachment[]
+  readonly forwarded?: ForwardedAttachments
+}
+
+export interface SendResult {
+  readonly messageId: string
+  readonly accepted: readonly string[]
+  readonly rejected: readonly string[]
+}
+
+export type RsvpStatus = 'accepted' | 'tentative' | 'declined'
+
+export interface RsvpRequest {
+  readonly accountId: string
+  readonly mailId: string
+  readonly status: RsvpStatus
+  readonly invite: CalendarInvite
+  /** The user, as the invitation names them. */
+  readonly attendee: MailAddress
+  readonly gmailThreadId?: string
+}
+
+export interface MailRequests {
+  'mail:list-folders': (accountId: string) => MailFolder[]
+  'mail:sync': (request: SyncRequest) => SyncResult
+  'mail:fetch-older': (request: FetchOlderRequest) => FetchOlderResult
+  'mail:attachment': (request: AttachmentRequest) => AttachmentResult
+  'mail:inline-content': (request: InlineContentRequest) => InlineContent
+  'mail:cancel-inline-content': (requestId: string) => void
+  'mail:set-flags': (
+    accountId: string,
+    folder: string,
+    uids: readonly number[] | { readonly gmailMessageIds: readonly string[] },
+    change: FlagChange,
+    uidValidity?: number
+  ) => void
+  'mail:move': (request: MoveRequest) => void
+  'mail:send': (request: SendRequest) => SendResult
+  'mail:rsvp': (request: RsvpRequest) => void
+}

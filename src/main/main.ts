@@ -1,0 +1,82 @@
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { app, nativeImage, powerMonitor, session } from 'electron'
+import { registerServices, shutdownCleanup, userDataPath } from './services.ts'
+import { applyGpuFallback, countGpuCrash, type GpuCrashStore, gpuFallback } from './shell/gpu-crashes.ts'
+import { APP_NAME, APP_WEBSITE, appIconPath, appUserModelId, DEV_DESKTOP_NAME } from './shell/identity.ts'
+import { createWindowLifecycle } from './shell/lifecycle.ts'
+import { createWindow } from './shell/main-window.ts'
+import { createReloadGuard } from './shell/reload-guard.ts'
+import { watchResume } from './shell/resume-watcher.ts'
+import { createTrustedIpc, type PageAddress } from './shell/trusted-ipc.ts'
+import { createAppWindows } from './shell/windows.ts'
+import { JsonStore } from './storage/json-store.ts'
+
+// What runs as the process starts. Some of it must happen before the platform is ready.
+
+/** The page's database hangs on this address: a page loaded from elsewhere starts without any mail. */
+const PAGE: PageAddress = {
+  fileUrl: pathToFileURL(join(import.meta.dirname, '..', 'renderer', 'index.html')).href,
+  devServer: app.isPackaged ? null : (process.env.PELLIWICK_DEV_SERVER_URL ?? null)
+}
+const HEADLESS_WINDOW = !app.isPackaged && process.env.PELLIWICK_HEADLESS === '1'
+const ALLOWED_PERMISSIONS: readonly string[] = ['clipboard-sanitized-write']
+
+if (process.platform === 'linux' && !app.isPackaged) app.setDesktopName(DEV_DESKTOP_NAME)
+
+const primaryInstance = app.requestSingleInstanceLock()
+if (!primaryInstance) app.quit()
+
+const gpuCrashes: GpuCrashStore | null = primaryInstance ? new JsonStore(userDataPath('gpu-crashes.json'), {}) : null
+if (gpuCrashes) applyGpuFallback(app, gpuFallback(gpuCrashes.get('gpu'), Date.now()))
+app.on('child-process-gone', (_event, details) => countGpuCrash(details, gpuCrashes))
+
+const reloads = createReloadGuard()
+const lifecycle = createWindowLifecycle({ platform: process.platform, app, cleanup: shutdownCleanup })
+const openWindow = () => createWindow({ page: PAGE, headless: HEADLESS_WINDOW, lifecycle, reloads })
+const windows = createAppWindows(openWindow, HEADLESS_WINDOW)
+
+app.on('second-instance', () => {
+  if (process.platform === 'darwin') app.focus({ steal: true })
+  windows.showMainWindow()
+})
+app.on('web-contents-created', (_event, contents) => {
+  contents.on('will-attach-webview', (event) => event.preventDefault())
+})
+app.on('window-all-closed', () => {
+  if (process.platform !== 'darwin') app.quit()
+})
+
+void app.whenReady().then(() => {
+  if (primaryInstance) start()
+})
+
+function start(): void {
+  if (process.platform === 'win32') app.setAppUserModelId(appUserModelId(app.isPackaged, process.execPath))
+  const iconPath = appIconPath(app)
+  const icon = nativeImage.createFromPath(iconPath)
+  if (!icon.isEmpty()) app.dock?.setIcon(icon)
+  app.setAboutPanelOptions({
+    applicationName: APP_NAME,
+    applicationVersion: app.getVersion(),
+    iconPath,
+    website: APP_WEBSITE
+  })
+
+  const profile = session.defaultSession
+  profile.setPermissionRequestHandler((_contents, permission, decide) =>
+    decide(ALLOWED_PERMISSIONS.includes(permission))
+  )
+  profile.setPermissionCheckHandler((_contents, permission) => ALLOWED_PERMISSIONS.includes(permission))
+
+  registerServices(createTrustedIpc(PAGE))
+  openWindow()
+
+  watchResume(powerMonitor, {
+    dropConnections: () => {},
+    refresh: () => windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
+  })
+  // TypeScript only knows the event's Linux form; macOS sends it, too.
+  powerMonitor.on('shutdown', () => lifecycle.systemShutdown())
+  app.on('activate', () => windows.showMainWindow())
+}

@@ -1,0 +1,118 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { gpuFallback, recordGpuCrash } from './gpu-crashes.ts'
+import { createWindowLifecycle, type ManagedWindow } from './lifecycle.ts'
+import { createReloadGuard } from './reload-guard.ts'
+import { watchResume } from './resume-watcher.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const HOUR = 3_600_000
+const NOW = 1_000 * HOUR
+
+test.each([
+  ['none', undefined],
+  ['none', { count: 1, lastAt: NOW - HOUR }],
+  ['disable-gpu-compositing', { count: 2, lastAt: NOW - HOUR }],
+  ['disable-hardware-acceleration', { count: 5, lastAt: NOW - HOUR }],
+  ['none', { count: 7, lastAt: NOW - 25 * HOUR }],
+  ['none', { count: '7', lastAt: NOW }],
+  ['none', { count: 7, lastAt: 0 }]
+])('%s after %o', (fallback, record) => {
+  expect(gpuFallback(record, NOW)).toBe(fallback)
+})
+
+test('a crash a day later starts counting anew', () => {
+  expect(recordGpuCrash({ count: 1, lastAt: NOW - HOUR }, NOW)).toEqual({ count: 2, lastAt: NOW })
+  expect(recordGpuCrash({ count: 7, lastAt: NOW - 25 * HOUR }, NOW)).toEqual({ count: 1, lastAt: NOW })
+})
+
+test('a dying page is reloaded three times in ten minutes', () => {
+  let time = 0
+  const guard = createReloadGuard(() => time)
+  expect([guard.allow(), guard.allow(), guard.allow(), guard.allow()]).toEqual([true, true, true, false])
+  time = 600_000
+  expect(guard.allow()).toBe(true)
+})
+
+test('several wake-ups cause one refresh, after the last of them', () => {
+  const power = new EventEmitter()
+  const actions: string[] = []
+  watchResume(power as never, { dropConnections: () => actions.push('drop'), refresh: () => actions.push('refresh') })
+  power.emit('resume')
+  vi.advanceTimersByTime(2000)
+  power.emit('unlock-screen')
+  vi.advanceTimersByTime(2999)
+  expect(actions).toEqual([])
+  vi.advanceTimersByTime(1)
+  expect(actions).toEqual(['drop', 'refresh'])
+})
+
+function lifecycleOn(platform: NodeJS.Platform, cleanup: () => Promise<void>) {
+  const log = vi.fn()
+  const app = Object.assign(new EventEmitter(), { quit: vi.fn() })
+  const lifecycle = createWindowLifecycle({ platform, app: app as never, cleanup, log })
+  /** Whether the quit went through. */
+  const quit = (): boolean => {
+    const event = { preventDefault: vi.fn() }
+    app.emit('before-quit', event)
+    return event.preventDefault.mock.calls.length === 0
+  }
+  return { lifecycle, app, log, quit }
+}
+
+test('on a Mac a quit waits for the cleanup, once, and not for ever', async () => {
+  const cleanup = vi.fn(() => new Promise<void>(() => {}))
+  const { app, log, quit } = lifecycleOn('darwin', cleanup)
+  expect(quit()).toBe(false)
+  expect(quit()).toBe(false)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(cleanup).toHaveBeenCalledTimes(1)
+  expect(log).toHaveBeenCalledWith('[app] shutdown cleanup took longer than 5000 ms; quitting anyway.')
+  expect(app.quit).toHaveBeenCalledTimes(1)
+  expect(quit()).toBe(true)
+})
+
+test('nothing holds up a Mac that shuts down', async () => {
+  const cleanup = vi.fn(async () => {})
+  const { lifecycle, quit } = lifecycleOn('darwin', cleanup)
+  lifecycle.systemShutdown()
+  expect(quit()).toBe(true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(cleanup).toHaveBeenCalledTimes(1)
+})
+
+test('elsewhere a quit starts the cleanup and goes on, whatever comes of it', async () => {
+  const { log, quit } = lifecycleOn('linux', () => {
+    throw new Error('broken')
+  })
+  expect(quit()).toBe(true)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(log).toHaveBeenCalledWith('[app] shutdown cleanup failed; quitting anyway.', expect.any(Error))
+})
+
+test('on a Mac a closed window hides, and leaves full screen first', () => {
+  const { lifecycle, quit } = lifecycleOn('darwin', async () => {})
+  const window = Object.assign(new EventEmitter(), {
+    hide: vi.fn(),
+    isFullScreen: vi.fn(() => true),
+    setFullScreen: vi.fn()
+  })
+  lifecycle.manage(window as unknown as ManagedWindow)
+  const close = () => {
+    const event = { preventDefault: vi.fn() }
+    window.emit('close', event)
+    return event.preventDefault.mock.calls.length === 0
+  }
+  expect(close()).toBe(false)
+  expect(window.hide).not.toHaveBeenCalled()
+  window.emit('leave-full-screen')
+  expect(window.hide).toHaveBeenCalledTimes(1)
+  quit()
+  expect(close()).toBe(true)
+})

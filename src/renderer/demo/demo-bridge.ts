@@ -1,0 +1,175 @@
+import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/accounts.ts'
+import type { Bridge } from '../../bridge/bridge.ts'
+import type { UpdateState } from '../../bridge/system.ts'
+import type { OAuthProvider } from '../../shared/providers.ts'
+import { createDemoAccounts } from './demo-accounts.ts'
+import { createDemoMail } from './demo-mail.ts'
+
+declare const __APP_VERSION__: string
+
+const nothing = async (): Promise<void> => {}
+const noEvents = () => () => {}
+const notInPreview = async (): Promise<never> => {
+  throw new Error('Open the Pelliwick desktop app to use this. This browser preview uses demo mail.')
+}
+
+/** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
+export function createDemoBridge(): Bridge {
+  return {
+    platform: 'web-demo',
+    accounts: { ...createDemoAccounts(), ...createOAuthSettings() },
+    mail: createDemoMail(Date.now()),
+    ai: {
+      getAccount: async () => ({ signedIn: false }),
+      signIn: notInPreview,
+      signUp: notInPreview,
+      confirmSignUp: notInPreview,
+      requestPasswordReset: notInPreview,
+      resetPassword: notInPreview,
+      changePassword: notInPreview,
+      googleOptions: async () => ({ available: false, mailbox: null }),
+      signInWithGoogle: notInPreview,
+      linkGoogle: notInPreview,
+      cancelGoogle: nothing,
+      setPasswordWithGoogle: notInPreview,
+      mailboxOptions: async () => ({ available: false, mailboxes: [] }),
+      signInWithMailbox: notInPreview,
+      confirmMailboxCode: notInPreview,
+      cancelMailbox: nothing,
+      signOut: async () => ({ signedIn: false }),
+      setOwnKey: notInPreview,
+      removeOwnKey: async () => ({ signedIn: false }),
+      getBilling: async () => ({ available: false }),
+      checkPromo: notInPreview,
+      subscribe: notInPreview,
+      buyCredits: notInPreview,
+      manageSubscription: notInPreview,
+      onAccountChange: noEvents,
+      digest: notInPreview,
+      discoverLabels: notInPreview,
+      translate: notInPreview,
+      editText: notInPreview,
+      explain: notInPreview,
+      draftReply: notInPreview,
+      startDraft: notInPreview,
+      cancelDraft: nothing,
+      onDraftEvent: noEvents,
+      startAssistant: notInPreview,
+      cancelAssistant: nothing,
+      onAssistantEvent: noEvents
+    },
+    calendars: {
+      list: async () => [],
+      subscribe: notInPreview,
+      update: notInPreview,
+      unsubscribe: nothing,
+      fetch: notInPreview,
+      sync: async () => ({ state: 'off' }),
+      syncStatus: async () => ({ state: 'off' }),
+      onSyncEvent: noEvents
+    },
+    sync: {
+      pull: async () => ({ ok: false, reason: 'off' }),
+      push: async () => ({ ok: false, reason: 'off' })
+    },
+    agents: {
+      getState: async () => ({
+        enabled: false,
+        url: '',
+        status: { phase: 'off' },
+        tokenHint: '',
+        clients: [],
+        activity: []
+      }),
+      setEnabled: notInPreview,
+      resetToken: notInPreview,
+      changePort: notInPreview,
+      copyConnection: notInPreview,
+      onStateChange: noEvents,
+      serve: nothing,
+      onToolRequest: noEvents,
+      answer: nothing
+    },
+    system: {
+      async openExternal(url) {
+        window.open(url, '_blank', 'noopener,noreferrer')
+      },
+      notify: nothing,
+      onCommand: noEvents,
+      updates: createUpdates()
+    }
+  }
+}
+
+function builtInSignIn(provider: OAuthProvider): OAuthClientSettings {
+  return {
+    provider,
+    clientId: '',
+    hasClientSecret: false,
+    tenant: 'common',
+    configured: true,
+    source: 'application'
+  }
+}
+
+function createOAuthSettings(): Pick<
+  Bridge['accounts'],
+  'getOAuthSettings' | 'setOAuthConfig' | 'connectOAuth' | 'cancelOAuth'
+> {
+  let settings = [builtInSignIn('gmail'), builtInSignIn('outlook')]
+
+  const change = (row: OAuthClientSettings, input: OAuthConfigInput): OAuthClientSettings => {
+    if (row.provider !== input.provider) return row
+    const clientId = input.clientId.trim()
+    if (clientId === '') return builtInSignIn(row.provider)
+    const keepsSecret = row.source === 'settings' && row.clientId === clientId && row.hasClientSecret
+    const hasSecret = input.clientSecret === undefined ? keepsSecret : Boolean(input.clientSecret)
+    return {
+      provider: row.provider,
+      clientId,
+      hasClientSecret: row.provider === 'gmail' && hasSecret,
+      tenant: input.tenant ?? 'common',
+      configured: true,
+      source: 'settings'
+    }
+  }
+
+  return {
+    getOAuthSettings: async () => settings,
+    async setOAuthConfig(input) {
+      settings = settings.map((row) => change(row, input))
+      return settings
+    },
+    async connectOAuth() {
+      throw new Error('Open the Pelliwick desktop app to connect a real mailbox. This browser preview uses demo mail.')
+    },
+    cancelOAuth: nothing
+  }
+}
+
+function createUpdates(): Bridge['system']['updates'] {
+  const listeners = new Set<(state: UpdateState) => void>()
+  let state: UpdateState = {
+    currentVersion: __APP_VERSION__,
+    autoDownload: true,
+    status: { phase: 'idle', lastCheckedAt: null }
+  }
+  const change = (patch: Partial<UpdateState>): UpdateState => {
+    state = { ...state, ...patch }
+    for (const listener of listeners) listener(state)
+    return state
+  }
+  return {
+    getState: async () => state,
+    setAutoDownload: async (autoDownload) => change({ autoDownload }),
+    check: async () => change({ status: { phase: 'not-available', checkedAt: Date.now() } }),
+    download: async () => state,
+    install: nothing,
+    onStateChange(listener) {
+      listeners.add(listener)
+      return () => {
+        listeners.delete(listener)
+      }
+    }
+  }
+}

@@ -1,0 +1,14 @@
+import { createRoot } from 'react-dom/client'
+import { App } from './app/app.tsx'
+import './kit/theme.css'
+import { provideDemoBridge } from './state/bridge.ts'
+
+document.documentElement.dataset.desktop = globalThis.pelliwick?.system.desktop?.os ?? 'web-demo'
+
+const root = document.getElementById('root')
+if (!root) throw new Error('The root element is missing.')
+
+// Before the first render, so that page code always finds a bridge.
+if (!globalThis.pelliwick) provideDemoBridge((await import('./demo/demo-bridge.ts')).createDemoBridge)
+
+createRoot(root).render(<App />)

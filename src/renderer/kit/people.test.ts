@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { avatarColors, displayName, formatAddress, initials, listCounterpart, parseAddressList } from './people.ts'
+
+test.each([
+  [{ email: 'ann.lee@mail.test' }, 'ann.lee', 'AL'],
+  [{ name: ' Ann ', email: 'a@mail.test' }, 'Ann', 'A'],
+  [{ name: 'Ann Marie Lee', email: '' }, 'Ann Marie Lee', 'AL'],
+  [{ name: "Pat O'Neil", email: '' }, "Pat O'Neil", 'PN'],
+  [{ name: '王小明', email: '' }, '王小明', '王'],
+  [{ name: '!!', email: '' }, '!!', '?'],
+  [{ email: '' }, '', '?']
+])('%o', (address, name, letters) => {
+  expect(displayName(address)).toBe(name)
+  expect(initials(address)).toBe(letters)
+})
+
+test('an address field is split where a mail program would', () => {
+  const { addresses, invalid } = parseAddressList('"Lee, Ann" <ann@mail.test>; bob@mail.test\nnobody, Cat<c@mail.test>')
+  expect(addresses).toEqual([
+    { name: 'Lee, Ann', email: 'ann@mail.test' },
+    { email: 'bob@mail.test' },
+    { name: 'Cat', email: 'c@mail.test' }
+  ])
+  expect(invalid).toEqual(['nobody'])
+  expect(addresses.map(formatAddress)).toEqual(['"Lee, Ann" <ann@mail.test>', 'bob@mail.test', 'Cat <c@mail.test>'])
+})
+
+test('a row names the other side', () => {
+  const message = { from: { email: 'me@mail.test' }, to: [{ name: 'Ann', email: 'a@x.test' }, { email: 'bob@x.test' }] }
+  expect(listCounterpart(message, true)).toEqual({ address: message.to[0], label: 'To: Ann, bob' })
+  expect(listCounterpart({ ...message, to: [] }, true).label).toBe('To: (no recipients)')
+  expect(listCounterpart(message, false).label).toBe('me')
+})
+
+test('letter case does not change a colour', () => {
+  expect(avatarColors('Ann@Mail.test')).toBe(avatarColors('ann@mail.test'))
+})

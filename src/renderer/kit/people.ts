@@ -1,0 +1,100 @@
+import { isValidEmail, type MailAddress, nameFromEmail } from '../../shared/email-address.ts'
+import type { MailMessage } from '../../shared/mail-message.ts'
+
+export interface AvatarColors {
+  readonly bg: string
+  readonly fg: string
+}
+
+const AVATAR_PALETTE = [
+  { bg: '#ece8fb', fg: '#6a55c9' },
+  { bg: '#e4f1fd', fg: '#2f7fcf' },
+  { bg: '#e3f5ea', fg: '#2f8a52' },
+  { bg: '#fdeee2', fg: '#c7672a' },
+  { bg: '#fbe6ec', fg: '#c2446b' },
+  { bg: '#e2f4f4', fg: '#23868a' },
+  { bg: '#f4efe0', fg: '#8a6d1f' }
+] as const satisfies readonly AvatarColors[]
+
+/** The name to show for a person. */
+export function displayName({ name, email }: MailAddress): string {
+  return name?.trim() || nameFromEmail(email)
+}
+
+export function firstName(address: MailAddress): string {
+  return displayName(address).split(/\s+/, 1)[0] ?? ''
+}
+
+/** One or two letters that stand for a person. */
+export function initials(address: MailAddress): string {
+  const words = displayName(address)
+    .replace(/[^\p{L}\p{N}\s]/gu, ' ')
+    .trim()
+    .split(/\s+/)
+  const [first = '', last = ''] = [words[0], words.at(-1)]
+  if (first === '') return '?'
+  if (/[\u3400-\u9fff]/.test(first)) return firstCharacter(first)
+  return (words.length === 1 ? firstCharacter(first) : firstCharacter(first) + firstCharacter(last)).toUpperCase()
+}
+
+function firstCharacter(word: string): string {
+  return Array.from(word)[0] ?? ''
+}
+
+/** Whom a list row is about: the sender, or the recipients of the user's own mail. */
+export function listCounterpart(
+  message: Pick<MailMessage, 'from' | 'to'>,
+  outgoing: boolean
+): { readonly address: MailAddress; readonly label: string } {
+  if (!outgoing) return { address: message.from, label: displayName(message.from) }
+  const names = message.to.map(displayName).join(', ') || '(no recipients)'
+  return { address: message.to[0] ?? message.from, label: `To: ${names}` }
+}
+
+/** The address as a header line has it. */
+export function formatAddress({ name, email }: MailAddress): string {
+  const plain = name?.trim()
+  if (!plain) return email
+  const quoted = /[,;<>"@()[\]:\\]/.test(plain) ? `"${plain.replace(/["\\]/g, '')}"` : plain
+  return `${quoted} <${email}>`
+}
+
+export interface ParsedAddresses {
+  readonly addresses: readonly MailAddress[]
+  /** What is no address, as it was typed. */
+  readonly invalid: readonly string[]
+}
+
+/** Reads what the user typed or pasted into an address field. */
+export function parseAddressList(input: string): ParsedAddresses {
+  const addresses: MailAddress[] = []
+  const invalid: string[] = []
+  for (const entry of splitAddresses(input)) {
+    const address = parseAddress(entry)
+    if (isValidEmail(address.email)) addresses.push(address)
+    else invalid.push(entry)
+  }
+  return { addresses, invalid }
+}
+
+/** Only commas, semicolons and line ends outside quotes separate: "Doe, Jane" is one person. */
+function splitAddresses(input: string): string[] {
+  return (input.match(/(?:"[^"]*(?:"|$)|[^",;\n])+/g) ?? [])
+    .map((entry) => entry.trim())
+    .filter((entry) => entry !== '')
+}
+
+function parseAddress(entry: string): MailAddress {
+  const open = entry.endsWith('>') ? entry.lastIndexOf('<') : -1
+  if (open === -1) return { email: entry }
+  const name = entry.slice(0, open).trim().replace(/^"/, '').replace(/"$/, '').trim()
+  const email = entry.slice(open + 1, -1).trim()
+  return name === '' ? { email } : { name, email }
+}
+
+/** The same pair for the same address everywhere, whatever its letter case. */
+export function avatarColors(seed: string): AvatarColors {
+  let hash = 0
+  for (const character of seed.toLowerCase()) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) >>> 0
+  return AVATAR_PALETTE[hash % AVATAR_PALETTE.length] ?? AVATAR_PALETTE[0]
+}

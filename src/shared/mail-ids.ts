@@ -1,0 +1,24 @@
+/** The host of Message-IDs that we made up for messages without one. */
+export const MADE_UP_ID_HOST = 'pelliwick.invalid'
+
+/** The id of one message in one folder; the same message in two folders has two. */
+export function makeMailId(accountId: string, folder: string, uidValidity: number, uid: number): string {
+  return `${accountId}:${folder}:${uidValidity}:${uid}`
+}
+
+/** All Message-IDs in a header value: bracketed ones whole, bare words where the brackets are missing. */
+export function splitMessageIds(value: string | readonly string[] | undefined): string[] {
+  if (value === undefined) return []
+  const entries = typeof value === 'string' ? [value] : value
+  return entries.flatMap((entry) => entry.match(/<[^<>\s]*>|[^<>\s,]+/g) ?? [])
+}
+
+/** A thread is named after its first message, as every answer to it remembers it. */
+export function deriveThreadId(message: {
+  readonly messageId: string
+  readonly inReplyTo?: string
+  readonly references?: readonly string[]
+}): string {
+  const id = splitMessageIds(message.references)[0] ?? splitMessageIds(message.inReplyTo)[0] ?? message.messageId
+  return id.trim().toLowerCase()
+}

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { safeFilename } from './safe-filename.ts'
+
+test.each([
+  ['../../etc/passwd', 'passwd'],
+  ['C:\\temp\\report.pdf', 'report.pdf'],
+  [' .. ', 'attachment'],
+  ['con.txt', '_con.txt'],
+  ['COM¹', '_COM¹'],
+  ['console.txt', 'console.txt'],
+  ['photo\u202egpj.exe', 'photogpj.exe'],
+  ['a<b>|c?.txt', 'abc.txt'],
+  [`${'x'.repeat(300)}.pdf`, `${'x'.repeat(176)}.pdf`],
+  [`${'x'.repeat(175)}😀.pdf`, `${'x'.repeat(175)}.pdf`]
+])('%j becomes %j', (name, safe) => {
+  expect(safeFilename(name)).toBe(safe)
+})

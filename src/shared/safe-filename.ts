@@ -1,0 +1,39 @@
+import { cutText } from './text.ts'
+
+const MAX_FILENAME_CHARS = 180
+const MAX_EXTENSION_CHARS = 16
+
+/** What no file system takes, and the marks that turn "gpj.exe" into "exe.jpg" on the screen. */
+const UNSAFE = /[/\\:<>"|?*\u0000-\u001f\u007f\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
+
+/** Names that mean a device on Windows, whatever their extension. */
+const DEVICE = /^(?:con|prn|aux|nul|(?:com|lpt)[\d¹²³])(?:\s*\.|$)/i
+
+/** A name from outside made safe to write on any of the three systems: one segment, never empty. */
+export function safeFilename(name: string): string {
+  const segment = name.slice(Math.max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1)
+  const clean = trimDots(segment.replace(UNSAFE, ''))
+  if (clean === '') return 'attachment'
+  return shorten(DEVICE.test(clean) ? `_${clean}` : clean)
+}
+
+function trimDots(name: string): string {
+  let start = 0
+  let end = name.length
+  while (start < end && /[.\s]/.test(name.charAt(start))) start++
+  while (end > start && /[.\s]/.test(name.charAt(end - 1))) end--
+  return name.slice(start, end)
+}
+
+function shorten(name: string): string {
+  if (name.length <= MAX_FILENAME_CHARS) return name
+  const extension = extensionOf(name)
+  const stem = name.slice(0, name.length - extension.length)
+  return cutText(stem, MAX_FILENAME_CHARS - extension.length).trimEnd() + extension
+}
+
+/** The extension with its dot, or nothing when what follows the last dot is too long to be one. */
+function extensionOf(name: string): string {
+  const dot = name.lastIndexOf('.')
+  return dot > 0 && name.length - dot <= MAX_EXTENSION_CHARS ? name.slice(dot) : ''
+}

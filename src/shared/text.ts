@@ -1,0 +1,7 @@
+/** The text's first `length` code units, or one fewer where the cut would halve a character. */
+export function cutText(text: string, length: number): string {
+  if (text.length <= length) return text
+  const last = text.charCodeAt(length - 1)
+  const halved = last >= 0xd800 && last <= 0xdbff
+  return text.slice(0, halved ? length - 1 : length)
+}
