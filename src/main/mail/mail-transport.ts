@@ -1,4 +1,4 @@
-import type { OAuthClientSettings, OAuthConfigInput, OAuthConnectInput } from '../../bridge/accounts.ts'
+import type { OAuthClientSettings, OAuthConnectInput } from '../../bridge/accounts.ts'
 import type {
   FetchOlderRequest,
   FetchOlderResult,
@@ -15,7 +15,6 @@ import type {
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { CalendarInvite, MailFolder } from '../../shared/mail-message.ts'
-import type { AccountService } from '../accounts/account-service.ts'
 import type { MailCredential, OAuthGrant } from '../accounts/credentials.ts'
 import type { RequestSender } from '../shell/trusted-ipc.ts'
 
@@ -74,7 +73,7 @@ export interface GmailApi extends MailTransport, MailSender {
 export interface OAuthSignIn {
   readonly config: {
     list(): OAuthClientSettings[]
-    set(input: OAuthConfigInput): OAuthClientSettings[]
+    set(input: unknown): OAuthClientSettings[]
   }
   connect(
     input: OAuthConnectInput,
