@@ -33,7 +33,12 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
     // Also while it is read-only, so that the focus stays.
     coreExtensionOptions: { tabindex: { value: '0' } },
     editorProps: {
-      attributes: { 'aria-label': 'Message body', 'aria-multiline': 'true', 'data-selection-managed': '' },
+      attributes: () => ({
+        'aria-label': 'Message body',
+        'aria-multiline': 'true',
+        'data-selection-managed': '',
+        ...(useCompose.getState().ai.status === 'streaming' && { 'data-streaming': '' })
+      }),
       handleKeyDown(_view, event) {
         if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return false
         onSubmit()
