@@ -2,16 +2,16 @@ import { useEffect, useState } from 'react'
 
 export const MINUTE_MS = 60_000
 
-/** The time as a screen shows it: it moves on every minute, and when the user comes back to the window. */
+/** The present time, renewed every minute and whenever the window gets the focus. */
 export function useNow(): number {
-  const [now, setNow] = useState(() => Date.now())
+  const [now, setNow] = useState(Date.now)
   useEffect(() => {
-    const moveOn = () => setNow(Date.now())
-    const timer = setInterval(moveOn, MINUTE_MS)
-    window.addEventListener('focus', moveOn)
+    const renew = () => setNow(Date.now())
+    const timer = setInterval(renew, MINUTE_MS)
+    window.addEventListener('focus', renew)
     return () => {
       clearInterval(timer)
-      window.removeEventListener('focus', moveOn)
+      window.removeEventListener('focus', renew)
     }
   }, [])
   return now
