@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ago } from './ago.ts'
+import { ago } from './formats.ts'
 
 const now = new Date(2026, 2, 4, 15).getTime()
 const MINUTE = 60_000
