@@ -5,6 +5,7 @@ import {
   TOO_LARGE_TOTAL_MESSAGE,
   TOO_MANY_FILES_MESSAGE
 } from '../../shared/attachment-limits.ts'
+import { hasReplyBlanks } from '../insights/reply-rules.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { firstName, parseAddressList } from '../kit/people.ts'
 import { getBridge } from '../state/bridge.ts'
