@@ -11,7 +11,7 @@ import { firstName, parseAddressList } from '../kit/people.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
-import { followUpSending } from './after-sending.ts'
+import { fetchSentCopy, followUpSending } from './after-sending.ts'
 import { isAttaching } from './attach-files.ts'
 import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { useCompose } from './compose-store.ts'
@@ -42,6 +42,7 @@ export async function sendComposer(): Promise<void> {
     return
   }
   // The message has left: nothing from here on may look like a failure to send it.
+  fetchSentCopy(draft.accountId)
   if (isOpen(draft)) useCompose.getState().close()
   else forgetSavedDraft(draft.id)
   await flushDraftPersistence()
