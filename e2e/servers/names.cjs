@@ -1,6 +1,7 @@
 // Takes the place of servers on the internet in a process under test: whoever looks one of the given names up or
 // connects to it reaches a stand-in on this machine. The program itself stays as it is.
 const dns = require('node:dns')
+const { syncBuiltinESMExports } = require('node:module')
 const { Socket } = require('node:net')
 
 /** Where each "name:port" leads, and under which address. */
@@ -51,6 +52,9 @@ Socket.prototype.connect = function (...args) {
   if (localPort) Object.assign(options, { host: '127.0.0.1', port: localPort })
   return connect.apply(this, args)
 }
+
+// Modules that took these functions by name get the new ones, too.
+syncBuiltinESMExports()
 
 route(JSON.parse(process.env.PELLIWICK_TEST_NAMES ?? '{}'))
 module.exports = { route }
