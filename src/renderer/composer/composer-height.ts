@@ -20,9 +20,7 @@ export interface CardRows {
 }
 
 export function composerMinHeight({ cc, bcc, attachments }: CardRows): number {
-  return (
-    COMPOSER_MIN_HEIGHT + (Number(cc) + Number(bcc)) * FIELD_ROW_HEIGHT + (attachments ? ATTACHMENTS_HEIGHT : 0)
-  )
+  return COMPOSER_MIN_HEIGHT + (Number(cc) + Number(bcc)) * FIELD_ROW_HEIGHT + (attachments ? ATTACHMENTS_HEIGHT : 0)
 }
 
 /** `room` is the height of the reader's area. */

@@ -1,9 +1,14 @@
 import type { Theme } from '../../bridge/system.ts'
-import type { MailMessage } from '../../shared/mail-message.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
 import { MAIL_STYLE } from './mail-style.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
 import { isForwardedMail } from './quote-text.ts'
+
+interface MailDocumentInput {
+  readonly html?: string | undefined
+  readonly text?: string | undefined
+  readonly subject: string
+}
 
 export interface MailDocumentOptions {
   readonly loadRemoteImages: boolean
@@ -18,7 +23,7 @@ const OWN_HEIGHT = 'style="height: auto !important; min-height: 0 !important"'
 
 /** A mail as a document of its own, for a frame in which nothing can run. */
 export function buildMailDocument(
-  { html = '', text = '', subject }: Pick<MailMessage, 'html' | 'text' | 'subject'>,
+  { html = '', text = '', subject }: MailDocumentInput,
   { loadRemoteImages, inlineImages = NO_IMAGES, theme }: MailDocumentOptions
 ): string {
   const isHtml = /\S/.test(html)

@@ -1,5 +1,6 @@
 import { normalizeCid, replaceCidLinks } from '../../shared/cid-links.ts'
 import { foldQuotes } from './fold-quotes.ts'
+import { keepPaper } from './mail-paper.ts'
 import { sanitizeMail } from './sanitize-mail.ts'
 
 /** Addresses of a mail's inline images, by normalised content id. */
@@ -9,6 +10,7 @@ const SCHEME_RELATIVE = /^\s*\/\/(?!\/)/
 const SCHEME_RELATIVE_IN_CSS = /(url\(\s*["']?|@import\s+["']\s*)\/\/(?!\/)/gi
 const CID_SOURCE = /^\s*cid:/i
 const PIXEL_SIZE = /^\s*[01](?:\.0*)?\s*(?:px)?\s*$/i
+const COLOR_SCHEME_QUERY = /\(\s*prefers-color-scheme\s*:\s*(dark|light)\s*\)/gi
 
 /** A mail's own HTML as the body of a mail document. */
 export function sanitizedBody(html: string, expandQuotes: boolean, inlineImages: InlineImages): string {
@@ -16,8 +18,9 @@ export function sanitizedBody(html: string, expandQuotes: boolean, inlineImages:
   completeSchemeRelativeLinks(body)
   removeTrackingPixels(body)
   if (inlineImages.size > 0) resolveInlineImages(body, inlineImages)
+  keepToLightRules(body)
   foldQuotes(body, { expanded: expandQuotes })
-  return body.innerHTML
+  return keepPaper(body).innerHTML
 }
 
 /** The page is a file: what begins with two slashes would be looked for on a file server. */
@@ -53,6 +56,21 @@ function resolveInlineImages(body: Element, inlineImages: InlineImages): void {
     element.setAttribute('background', resolve(element.getAttribute('background') ?? ''))
   }
   rewriteStyles(body, resolve)
+}
+
+/**
+ * The reader itself turns a mail dark. Rules that a mail has for dark screens would be turned light by that,
+ * so they never apply: each question after the colour scheme becomes one whose answer is known.
+ */
+function keepToLightRules(body: Element): void {
+  const answer = (text: string) =>
+    text.replace(COLOR_SCHEME_QUERY, (_query, scheme: string) =>
+      scheme.toLowerCase() === 'dark' ? '(max-width:0)' : '(min-width:0)'
+    )
+  for (const sheet of body.querySelectorAll('style')) {
+    if (sheet.textContent.includes('prefers-color-scheme')) sheet.textContent = answer(sheet.textContent)
+    if (sheet.media) sheet.media = answer(sheet.media)
+  }
 }
 
 /** Passes every style attribute and style sheet through a function. */

@@ -3,13 +3,18 @@ import { QUOTE_STYLE } from './quote-toggle.ts'
 /** On the root while a mail is wider than the reader. */
 export const FIT_ATTRIBUTE = 'data-pelliwick-fit'
 
-/** Rules in :where() weigh nothing, so that every rule of the mail's own wins over them. */
+/**
+ * Rules in :where() weigh nothing, so that every rule of the mail's own wins over them. Images shrink with the
+ * reader but keep the shape that the mail gives them: old mail stretches a single dot to make room.
+ */
 const BASE_STYLE = `
-:root{color-scheme:light}
+:root{color-scheme:light!important}
 html,body{margin:0;padding:0;background:transparent}
 body{color:#1d1d1f;font:15px/1.65 system-ui,-apple-system,"Segoe UI","Inter","PingFang SC","Microsoft YaHei","Noto Sans CJK SC",sans-serif;-webkit-font-smoothing:antialiased}
 :where(body){overflow-wrap:break-word}
 :where(img){max-width:100%;height:auto}
+:where(img[width][height]:not([style*="height"])){aspect-ratio:attr(width type(<number>))/attr(height type(<number>))}
+:where(img[height]:not([width],[style*="height"])){height:attr(height px);object-fit:contain}
 :where(table img){max-width:100vw}
 :where([${FIT_ATTRIBUTE}] body){overflow-wrap:anywhere}
 :where([${FIT_ATTRIBUTE}] table img){max-width:100%}
