@@ -1,5 +1,5 @@
-/** The least height of the card, before its optional rows. */
-export const COMPOSER_MIN_HEIGHT = 350
+import { COMPOSER_MIN_HEIGHT } from '../state/preferences.ts'
+
 const FIELD_ROW_HEIGHT = 44
 const ATTACHMENTS_HEIGHT = 126
 
@@ -19,6 +19,7 @@ export interface CardRows {
   readonly attachments: boolean
 }
 
+/** The least height of the card with the rows that it shows. */
 export function composerMinHeight({ cc, bcc, attachments }: CardRows): number {
   return COMPOSER_MIN_HEIGHT + (Number(cc) + Number(bcc)) * FIELD_ROW_HEIGHT + (attachments ? ATTACHMENTS_HEIGHT : 0)
 }

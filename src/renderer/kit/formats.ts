@@ -86,3 +86,16 @@ export function formatBytes(bytes: number): string {
 export function formatCount(count: number): string {
   return count > 99 ? '99+' : String(count)
 }
+
+/** How long ago something happened, such as "Synced 5 min ago". */
+export function ago(what: string, at: number, now: number): string {
+  const minutes = Math.floor((now - at) / 60_000)
+  if (minutes < 1) return `${what} just now`
+  if (minutes < 60) return `${what} ${minutes} min ago`
+  if (minutes < 24 * 60) return `${what} ${Math.floor(minutes / 60)} h ago`
+  return `${what} ${format(at, 'MMM d')}`
+}
+
+export function updatedAgo(fetchedAt: number, now: number): string {
+  return ago('Updated', fetchedAt, now)
+}

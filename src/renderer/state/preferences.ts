@@ -2,7 +2,7 @@ import { DEFAULT_PANE_WIDTHS, type PaneWidths, sanitizePaneWidths } from '../kit
 import { isTargetLanguage, type TargetLanguage } from './languages.ts'
 
 export const PREFS_VERSION = 2
-const MIN_COMPOSER_HEIGHT = 350
+export const COMPOSER_MIN_HEIGHT = 350
 const MAX_HIDDEN_CALENDARS = 100
 const MAX_CALENDAR_ID_CHARS = 100
 
@@ -69,7 +69,7 @@ export function readPrefs(value: unknown, desktopOs?: string): Prefs {
 }
 
 function readComposerHeight(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? Math.max(MIN_COMPOSER_HEIGHT, Math.round(value)) : null
+  return typeof value === 'number' && Number.isFinite(value) ? Math.max(COMPOSER_MIN_HEIGHT, Math.round(value)) : null
 }
 
 function readHiddenCalendars(value: unknown): readonly string[] {

@@ -1,6 +1,9 @@
 import { MADE_UP_ID_HOST } from '../../shared/mail-ids.ts'
 import type { MessageRow } from './message-row.ts'
 
+/** The inbox's path on every account, whatever its server calls it. */
+export const INBOX = 'INBOX'
+
 /** Names one folder of one account wherever the page keeps something for it. */
 export function folderKey(accountId: string, folder: string): string {
   return `${accountId}\0${folder}`
