@@ -120,7 +120,5 @@ function roomOf(card: HTMLElement): number {
 
 /** Null lets the card be as high as its text. */
 function saveHeight(composerHeight: number | null): void {
-  updatePrefs({ composerHeight }).catch((error: unknown) =>
-    toastError(error, 'Could not save the composer size.')
-  )
+  updatePrefs({ composerHeight }).catch((error: unknown) => toastError(error, 'Could not save the composer size.'))
 }
