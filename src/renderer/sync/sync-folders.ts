@@ -39,7 +39,7 @@ export async function syncSentFolders(): Promise<void> {
   await Promise.all(useApp.getState().accounts.map(({ id }) => syncSentFolder(id)))
 }
 
-async function syncSentFolder(accountId: string): Promise<void> {
+export async function syncSentFolder(accountId: string): Promise<void> {
   try {
     if (useFolders.getState().lists[accountId]?.status !== 'ready') await loadFolders(accountId)
     const [sent] = mailboxFolders('sent', [accountId], useFolders.getState().lists)
