@@ -25,6 +25,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: process.env.BENCH ? ['bench/**/*.page.test.ts'] : ['src/renderer/**/*.page.test.{ts,tsx}'],
+          globalSetup: servers,
           browser: {
             enabled: true,
             headless: true,

@@ -92,8 +92,20 @@ test('a message that leaves a label leaves its folder, and what points at it fol
   await applySyncResult(db, answer('ALL_MAIL', [all]))
   await db.todos.put({ ...todo, mailId: inbox.id })
   await db.drafts.put({
-    ...{ id: 'draft', mode: 'reply', accountId: 'account', to: '', cc: '', bcc: '', showCc: false, subject: '' },
-    ...{ html: '', text: '', style: 'friendly', language: 'auto', unsavedFiles: [], updatedAt: 1 },
+    id: 'draft',
+    mode: 'reply',
+    accountId: 'account',
+    to: '',
+    cc: '',
+    bcc: '',
+    showCc: false,
+    subject: '',
+    html: '',
+    text: '',
+    style: 'friendly',
+    language: 'auto',
+    unsavedFiles: [],
+    updatedAt: 1,
     sourceMailId: inbox.id,
     forwardOf: { accountId: 'account', folder: 'INBOX', uid: 0, uidValidity: 0, gmailMessageId: 'a' }
   })
@@ -152,7 +164,11 @@ test('an answer without news touches no row', async () => {
 test('an older page counts only while its listing does', async () => {
   await applySyncResult(db, answer('INBOX', [gmail('b', 'INBOX', ['INBOX'])], { gmailPageToken: 'page 2' }))
   const page = {
-    ...{ accountId: 'account', folder: 'INBOX', uidValidity: 0, oldestUid: 0, reset: false },
+    accountId: 'account',
+    folder: 'INBOX',
+    uidValidity: 0,
+    oldestUid: 0,
+    reset: false,
     messages: [gmail('a', 'INBOX', ['INBOX']), gmail('b', 'INBOX', ['INBOX'], { subject: 'Other', receivedAt: 9 })],
     exhausted: true
   }
