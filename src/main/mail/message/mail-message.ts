@@ -7,7 +7,7 @@ import { attachmentEntries } from './attachments.ts'
 import { bulkMarks } from './bulk-marks.ts'
 import { toMailFlags } from './flags.ts'
 import { findInvite } from './invitation.ts'
-import { toMailBody } from './mail-body.ts'
+import { readableText, toMailBody } from './mail-body.ts'
 import type { ParsedMessage } from './parse-source.ts'
 import { rawHeader } from './raw-header.ts'
 
@@ -29,9 +29,6 @@ export interface MessageContext {
 const MAX_MESSAGE_ID_CHARS = 998
 const MAX_STORED_REFERENCES = 100
 
-/** As much of the text as tells whether the mail brings a sign-in code. */
-const CATEGORY_TEXT_CHARS = 1500
-
 /** Turns a parsed message, however odd, into the record that everything else works with. */
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
   const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
@@ -45,8 +42,6 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
   const cc = mailAddresses(message.cc)
   const subject = message.subject?.trim() ?? ''
   const body = toMailBody(message)
-  // Not the body's own HTML: an image written into its beginning would leave no room for words.
-  const preview = { ...(body.text && { text: body.text }), ...(message.html && { html: message.html }) }
   const calendar = findInvite(message, selfEmail)
   const hasListUnsubscribe = rawHeader(message, 'List-Unsubscribe') !== undefined
   const bulk = bulkMarks(message)
@@ -69,7 +64,8 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     replyTo: mailAddresses(message.replyTo),
     date: sentAt(message) ?? receivedAt ?? Date.now(),
     ...(receivedAt !== undefined && { receivedAt }),
-    snippet: makeSnippet(preview),
+    // Not the body's own HTML: an image written into its beginning would leave no room for words.
+    snippet: makeSnippet({ ...body, ...(message.html && { html: message.html }) }),
     ...body,
     flags: toMailFlags(context.flags),
     category: categorize({
@@ -77,7 +73,7 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
       subject,
       to,
       cc,
-      text: body.text ?? makeSnippet(preview, CATEGORY_TEXT_CHARS),
+      text: readableText(message),
       hasListUnsubscribe,
       hasCalendarInvite: calendar !== undefined,
       ...(bulk && { bulk }),
