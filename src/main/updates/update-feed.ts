@@ -7,7 +7,8 @@ export type UpdateFeed = { readonly url: string } | { readonly url: null; readon
 
 type Environment = Readonly<Record<string, string | undefined>>
 
-const DEFAULT_UPDATE_URL = 'https://updates.pelliwick.example/desktop'
+/** The installers carry the same address. */
+export const DEFAULT_UPDATE_URL = 'https://updates.pelliwick.example/desktop'
 const LOCAL_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]']
 
 /** An address from the environment goes before the build's own, and that before the maker's. */
