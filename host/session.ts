@@ -44,7 +44,8 @@ export async function answerOwnScheme(context: BrowserContext, route: Route): Pr
     const body = Buffer.from(await response.arrayBuffer())
     await route.fulfill({ status: response.status, headers: Object.fromEntries(response.headers), body })
   } catch {
-    // The page has gone on without it.
+    // Nothing to abort where the page has gone on without it.
+    await route.abort().catch(() => {})
   } finally {
     context.off('requestfailed', stop)
   }
