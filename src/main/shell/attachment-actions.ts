@@ -2,15 +2,9 @@ import { writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { BrowserWindow } from 'electron'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
-import type { AttachmentFile, AttachmentPreviews } from './attachment-previews.ts'
+import type { AttachmentActions } from '../mail/mail-transport.ts'
+import type { AttachmentPreviews } from './attachment-previews.ts'
 import type { RequestSender } from './trusted-ipc.ts'
-
-/** What the user can do with an attachment once it has been fetched. */
-export interface AttachmentActions {
-  preview(file: AttachmentFile, sender: RequestSender['sender']): Promise<void>
-  /** Answers where the file went, or null when the user cancelled. */
-  save(file: AttachmentFile, sender: RequestSender['sender']): Promise<string | null>
-}
 
 /** Documents, pictures, sound and film: what opens in a program that only shows it. */
 const OPENABLE_TYPES: ReadonlySet<string> = new Set(
@@ -27,18 +21,19 @@ const OPENABLE_TYPES: ReadonlySet<string> = new Set(
 interface Collaborators<Window> {
   readonly platform: NodeJS.Platform
   readonly previews: Pick<AttachmentPreviews, 'writeTempCopy'>
-  readonly windowOf: (sender: RequestSender['sender']) => Window | null
+  readonly windowOf: (page: RequestSender['sender']) => Window | null
   /** Opens a file with the system's program for it; answers what went wrong, or nothing. */
   readonly openPath: (path: string) => Promise<string>
   readonly askWhereToSave: (window: Window | null, filename: string) => Promise<string | null>
 }
 
+/** What the user can do with an attachment once it has been fetched. */
 export function createAttachmentActions<Window extends Pick<BrowserWindow, 'previewFile'>>(
   system: Collaborators<Window>
 ): AttachmentActions {
   return {
-    async preview(file, sender) {
-      const window = system.windowOf(sender)
+    async preview(file, page) {
+      const window = system.windowOf(page)
       if (system.platform === 'darwin' && window) {
         // Quick Look shows any file and runs none.
         window.previewFile(await system.previews.writeTempCopy(file), file.filename)
@@ -53,8 +48,8 @@ export function createAttachmentActions<Window extends Pick<BrowserWindow, 'prev
       }
     },
 
-    async save(file, sender) {
-      const path = await system.askWhereToSave(system.windowOf(sender), file.filename)
+    async save(file, page) {
+      const path = await system.askWhereToSave(system.windowOf(page), file.filename)
       if (path === null) return null
       try {
         await writeFile(path, file.content)

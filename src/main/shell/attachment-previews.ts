@@ -7,8 +7,8 @@ const OWNER_ONLY_FOLDER = 0o700
 const OWNER_ONLY_FILE = 0o600
 const OPEN_TO_OTHERS = 0o077
 
-/** One attachment, taken out of its message; the name is already safe to write. */
-export interface AttachmentFile {
+/** Its name is already safe to write. */
+interface PreviewedFile {
   readonly filename: string
   readonly content: Uint8Array
 }
@@ -32,7 +32,7 @@ export class AttachmentPreviews {
   }
 
   /** Each copy gets a folder of its own, so that the same name can be open twice. */
-  async writeTempCopy({ filename, content }: AttachmentFile): Promise<string> {
+  async writeTempCopy({ filename, content }: PreviewedFile): Promise<string> {
     await this.clearing
     const folder = await mkdtemp(join(await this.privateFolder(), 'open-'))
     const name = this.platform === 'win32' ? fitFilenameInPath(folder, filename) : fitFilename(filename, this.platform)

@@ -6,7 +6,7 @@ import { createAttachmentActions } from './attachment-actions.ts'
 import { AttachmentPreviews } from './attachment-previews.ts'
 
 const NAME = 'Pelliwick Attachments'
-const FILE = { filename: 'report.PDF', content: Buffer.from('pages') }
+const FILE = { filename: 'report.PDF', contentType: 'application/pdf', content: Buffer.from('pages') }
 
 let temporary: string
 beforeEach(() => {
@@ -77,7 +77,7 @@ function actionsOn(platform: NodeJS.Platform, chosenPath: string | null = null) 
   })
   return { actions, window, openPath }
 }
-const sender = {} as never
+const page = {} as never
 
 test.each([
   ['setup.exe', 'This type of file can’t be previewed. Save it instead.'],
@@ -86,26 +86,26 @@ test.each([
   ['letter.odt', 'No app on this computer can open this file. Save it instead.']
 ])('%s does not open', async (filename, message) => {
   const { actions } = actionsOn('linux')
-  await expect(actions.preview({ ...FILE, filename }, sender)).rejects.toThrow(message)
+  await expect(actions.preview({ ...FILE, filename }, page)).rejects.toThrow(message)
 })
 
 test('a document opens with the system’s program, and on a Mac anything in Quick Look', async () => {
   const linux = actionsOn('linux')
-  await linux.actions.preview(FILE, sender)
+  await linux.actions.preview(FILE, page)
   expect(linux.openPath).toHaveBeenCalledWith(expect.stringMatching(/report\.PDF$/))
 
   const mac = actionsOn('darwin')
-  await mac.actions.preview({ ...FILE, filename: 'setup.exe' }, sender)
+  await mac.actions.preview({ ...FILE, filename: 'setup.exe' }, page)
   expect(mac.window.previewFile).toHaveBeenCalledWith(expect.stringMatching(/setup\.exe$/), 'setup.exe')
   expect(mac.openPath).not.toHaveBeenCalled()
 })
 
 test('a file is saved where the user says, or not at all', async () => {
   const path = join(temporary, 'saved.pdf')
-  expect(await actionsOn('linux', path).actions.save(FILE, sender)).toBe(path)
+  expect(await actionsOn('linux', path).actions.save(FILE, page)).toBe(path)
   expect(readFileSync(path, 'utf8')).toBe('pages')
-  expect(await actionsOn('linux').actions.save(FILE, sender)).toBeNull()
-  await expect(actionsOn('linux', join(path, 'inside')).actions.save(FILE, sender)).rejects.toThrow(
+  expect(await actionsOn('linux').actions.save(FILE, page)).toBeNull()
+  await expect(actionsOn('linux', join(path, 'inside')).actions.save(FILE, page)).rejects.toThrow(
     'The file could not be saved there. Choose another folder.'
   )
 })

@@ -1,8 +1,7 @@
 import type { Notification } from 'electron'
 import { z } from 'zod'
 import type { AppCommand, MailNotification } from '../../bridge/system.ts'
-import { UserFacingError } from '../../shared/user-facing-error.ts'
-import { formatValidationError } from '../../shared/validation.ts'
+import { parse } from '../../shared/validation.ts'
 
 const MAX_NOTIFICATION_TITLE_CHARS = 200
 const MAX_NOTIFICATION_BODY_CHARS = 500
@@ -52,11 +51,9 @@ export function createMailNotifier(system: Collaborators): MailNotifier {
 
   return {
     notify(request) {
-      const { data, error } = mailNotificationSchema.safeParse(request)
-      if (error) throw new UserFacingError(formatValidationError(error, 'Invalid notification'))
+      const { title, body, mailId } = parse(mailNotificationSchema, request, 'Invalid notification')
       if (!system.isSupported()) return
 
-      const { title, body, mailId } = data
       const notice = system.create({
         title: plainNotificationText(title, system.platform),
         body: plainNotificationText(body, system.platform)

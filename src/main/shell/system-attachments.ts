@@ -9,7 +9,7 @@ const previews = new AttachmentPreviews(app.getPath('temp'))
 export const attachmentActions = createAttachmentActions({
   platform: process.platform,
   previews,
-  windowOf: (sender) => BrowserWindow.fromWebContents(sender),
+  windowOf: (page) => BrowserWindow.fromWebContents(page),
   openPath: (path) => shell.openPath(path),
   askWhereToSave
 })
