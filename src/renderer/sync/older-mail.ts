@@ -9,8 +9,8 @@ import { type GmailCheckpoint, type ImapCheckpoint, isGmailCheckpoint, type Sync
 import { isAccountRemoved, usesGmailApi } from './configured-account.ts'
 import type { FolderReference } from './folders.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
+import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
-import { syncAll } from './sync-inboxes.ts'
 
 const OLDER_PAGE_SIZE = 50
 

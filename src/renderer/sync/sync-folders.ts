@@ -13,7 +13,7 @@ import {
 } from './folders.ts'
 import { pullFolder } from './pull-folder.ts'
 import { reportSyncFailure } from './report-sync-failure.ts'
-import { syncAll } from './sync-inboxes.ts'
+import { syncAll } from './sync-all.ts'
 
 /** Syncs one folder. Never rejects: the user is told of a failure. */
 export function syncFolder(folder: FolderReference): Promise<void> {
