@@ -30,6 +30,7 @@ interface ComposerCardProps {
 /** The draft with all that can be done to it. */
 export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const layout = useCompose(({ layout }) => layout)
+  const setLayout = useCompose(({ setLayout }) => setLayout)
   const sending = useCompose(({ sending }) => sending)
   const height = useApp(({ prefs }) => prefs.composerHeight)
   const card = useRef<HTMLDivElement>(null)
@@ -50,6 +51,11 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
     else editor.commands.focus('start')
   }, [draft.id, editor])
 
+  const restore = () => {
+    setLayout('docked')
+    // Where the cursor was.
+    editor?.commands.focus()
+  }
   const pickFiles = () => picker.current?.click()
   const pressKey = (event: KeyboardEvent) => {
     if (!isAttachShortcut(event) || sending) return
@@ -69,7 +75,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
         exit={{ opacity: 0, y: 24 }}
         transition={{ duration: 0.2, ease: 'easeOut' }}
         style={fills ? {} : cardSize(minHeight, height)}
-        className={`no-drag relative mx-3 mb-4 flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${minimized ? 'hidden' : 'flex'} ${fills ? 'min-h-0 flex-1' : 'shrink-0'}`}
+        className={`no-drag relative mx-3 mb-4 flex flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${fills ? 'min-h-0 flex-1' : 'shrink-0'}`}
         onKeyDown={pressKey}
         {...handlers}
       >
@@ -95,7 +101,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
         </div>
         {dragging && <DropOverlay />}
       </motion.div>
-      {minimized && <MinimizedBar draft={draft} />}
+      {minimized && <MinimizedBar draft={draft} onRestore={restore} />}
     </>
   )
 }
@@ -128,7 +134,7 @@ function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
         if (target instanceof Element && !target.closest('[data-selection-managed]')) editor?.commands.focus('end')
       }}
     >
-      {draft.text.trim() === '' && !streaming && (
+      {isBlank(draft) && !streaming && (
         <p aria-hidden className="pointer-events-none absolute text-muted">
           Start typing
         </p>
@@ -137,6 +143,11 @@ function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
       {draft.quoted && <QuotedMail quoted={draft.quoted} block={fills} />}
     </div>
   )
+}
+
+/** An empty list has no text either, but its bullet shows. */
+function isBlank({ text, html }: ComposeDraft): boolean {
+  return text.trim() === '' && !/<(?:li|blockquote)\b/.test(html)
 }
 
 function DropOverlay() {
