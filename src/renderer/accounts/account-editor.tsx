@@ -131,7 +131,7 @@ export function AccountEditor({ account, onClose }: AccountEditorProps) {
         <p className="text-muted text-sm">The mail servers are checked before the changes are saved.</p>
       )}
       <ErrorNote error={error} />
-      <div className="flex gap-2">
+      <div className="flex items-center gap-2">
         <button type="submit" disabled={saving || edit.type === 'unchanged'} className={pillPrimary}>
           {saving ? (checksServers ? 'Checking your mailbox…' : 'Saving…') : 'Save'}
         </button>

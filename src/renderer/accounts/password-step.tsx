@@ -50,82 +50,84 @@ export function PasswordStep({ provider, onProviderChange, onBack, onAdded, onBu
 
   return (
     <form noValidate onSubmit={submit} className="flex min-h-0 flex-col gap-3 px-7 pb-6">
-      <fieldset disabled={busy} className="-mx-2 flex min-h-0 flex-col gap-3 overflow-y-auto px-2 pb-1">
-        {isImapProvider(provider) ? (
-          <div className="flex items-center gap-2.5">
-            <BackButton onBack={onBack} disabled={busy} />
-            <ProviderPicker provider={provider} disabled={busy} onChange={changeProvider} />
-          </div>
-        ) : (
-          <StepHeader kind={provider} onBack={onBack} disabled={busy} />
-        )}
-        <input
-          type="email"
-          aria-label="Email address"
-          placeholder="Email address"
-          autoComplete="email"
-          // biome-ignore lint/a11y/noAutofocus: the step was opened to be filled in.
-          autoFocus
-          value={fields.email}
-          onChange={({ target }) => change({ email: target.value })}
-          className={`${fieldClass} shrink-0`}
-        />
-        <PasswordField
-          // Another provider's password starts hidden.
-          key={provider}
-          placeholder={passwordPlaceholder(provider)}
-          autoComplete="new-password"
-          {...(provider !== 'imap' && { 'aria-describedby': reasonId })}
-          value={fields.password}
-          onChange={({ target }) => change({ password: target.value })}
-        />
-        {isImapProvider(provider) && provider !== 'imap' && <PasswordHint id={reasonId} provider={provider} />}
-        <button
-          type="button"
-          aria-expanded={advanced}
-          onClick={() => setAdvanced(!advanced)}
-          className={`${quietButton} self-start`}
-        >
-          Advanced settings
-          <ChevronDown aria-hidden size={15} className={`transition-transform ${advanced ? 'rotate-180' : ''}`} />
-        </button>
-        {advanced && (
-          <>
-            <input
-              aria-label="Your name"
-              placeholder="Your name"
-              autoComplete="name"
-              maxLength={200}
-              value={fields.name}
-              onChange={({ target }) => change({ name: target.value })}
-              className={`${fieldClass} shrink-0`}
-            />
-            {isImapProvider(provider) && (
-              <>
-                <input
-                  aria-label="Login username"
-                  placeholder="Login username (defaults to email)"
-                  autoCapitalize="none"
-                  autoCorrect="off"
-                  spellCheck={false}
-                  value={fields.username}
-                  onChange={({ target }) => change({ username: target.value })}
-                  className={`${fieldClass} shrink-0`}
-                />
-                <ServerFields servers={servers} onChange={setServers} />
-              </>
-            )}
-          </>
-        )}
-        {provider === 'gmail' && (
-          <>
-            <p id={reasonId} className="text-muted text-sm">
-              {GOOGLE_APP_PASSWORD_REASON}
-            </p>
-            <GoogleAppPasswordGuide />
-          </>
-        )}
-      </fieldset>
+      <div className="-mx-2 flex min-h-0 flex-col gap-3 overflow-y-auto px-2 pb-1">
+        <fieldset disabled={busy} className="contents">
+          {isImapProvider(provider) ? (
+            <div className="flex items-center gap-2.5">
+              <BackButton onBack={onBack} disabled={busy} />
+              <ProviderPicker provider={provider} disabled={busy} onChange={changeProvider} />
+            </div>
+          ) : (
+            <StepHeader kind={provider} onBack={onBack} disabled={busy} />
+          )}
+          <input
+            type="email"
+            aria-label="Email address"
+            placeholder="Email address"
+            autoComplete="email"
+            // biome-ignore lint/a11y/noAutofocus: the step was opened to be filled in.
+            autoFocus
+            value={fields.email}
+            onChange={({ target }) => change({ email: target.value })}
+            className={`${fieldClass} shrink-0`}
+          />
+          <PasswordField
+            // Another provider's password starts hidden.
+            key={provider}
+            placeholder={passwordPlaceholder(provider)}
+            autoComplete="new-password"
+            {...(provider !== 'imap' && { 'aria-describedby': reasonId })}
+            value={fields.password}
+            onChange={({ target }) => change({ password: target.value })}
+          />
+          {isImapProvider(provider) && provider !== 'imap' && <PasswordHint id={reasonId} provider={provider} />}
+          <button
+            type="button"
+            aria-expanded={advanced}
+            onClick={() => setAdvanced(!advanced)}
+            className={`${quietButton} self-start`}
+          >
+            Advanced settings
+            <ChevronDown aria-hidden size={15} className={`transition-transform ${advanced ? 'rotate-180' : ''}`} />
+          </button>
+          {advanced && (
+            <>
+              <input
+                aria-label="Your name"
+                placeholder="Your name"
+                autoComplete="name"
+                maxLength={200}
+                value={fields.name}
+                onChange={({ target }) => change({ name: target.value })}
+                className={`${fieldClass} shrink-0`}
+              />
+              {isImapProvider(provider) && (
+                <>
+                  <input
+                    aria-label="Login username"
+                    placeholder="Login username (defaults to email)"
+                    autoCapitalize="none"
+                    autoCorrect="off"
+                    spellCheck={false}
+                    value={fields.username}
+                    onChange={({ target }) => change({ username: target.value })}
+                    className={`${fieldClass} shrink-0`}
+                  />
+                  <ServerFields servers={servers} onChange={setServers} />
+                </>
+              )}
+            </>
+          )}
+          {provider === 'gmail' && (
+            <>
+              <p id={reasonId} className="text-muted text-sm">
+                {GOOGLE_APP_PASSWORD_REASON}
+              </p>
+              <GoogleAppPasswordGuide />
+            </>
+          )}
+        </fieldset>
+      </div>
       <ErrorNote error={error} />
       <button
         type="submit"
