@@ -103,11 +103,11 @@ export function ComposerResizeHandle({ card, minHeight }: ComposerResizeHandlePr
       onDoubleClick={() => {
         if (!wasDragged.current) saveHeight(null)
       }}
-      className="no-drag group absolute inset-x-10 -top-2 z-10 grid h-4 cursor-row-resize touch-none place-items-center outline-none"
+      className="no-drag group absolute inset-x-10 -top-2 z-10 flex h-4 cursor-row-resize touch-none items-end justify-center outline-none"
     >
       <span
         aria-hidden
-        className="h-1 w-9 rounded-full bg-fill-strong transition-colors group-hover:bg-faint group-focus-visible:bg-accent group-data-[dragging]:bg-accent"
+        className="mb-0.5 h-1 w-9 rounded-full bg-fill-strong transition-colors group-hover:bg-faint group-focus-visible:bg-accent group-data-[dragging]:bg-accent"
       />
     </div>
   )
@@ -120,7 +120,5 @@ function roomOf(card: HTMLElement): number {
 
 /** Null lets the card be as high as its text. */
 function saveHeight(composerHeight: number | null): void {
-  updatePrefs({ composerHeight }).catch((error: unknown) =>
-    toastError(error, 'Could not save the composer size.')
-  )
+  updatePrefs({ composerHeight }).catch((error: unknown) => toastError(error, 'Could not save the composer size.'))
 }

@@ -74,7 +74,7 @@ function ComposerCard({ draft, fill }: { readonly draft: ComposeDraft; readonly 
         exit={{ opacity: 0, y: 24 }}
         transition={{ duration: 0.2, ease: 'easeOut' }}
         style={fills ? {} : cardSize(minHeight, height)}
-        className={`no-drag relative mx-4 mb-4 flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${minimized ? 'hidden' : 'flex'} ${fills ? 'min-h-0 flex-1' : 'shrink-0'}`}
+        className={`no-drag relative mx-3 mb-4 flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${minimized ? 'hidden' : 'flex'} ${fills ? 'min-h-0 flex-1' : 'shrink-0'}`}
         onKeyDown={pressKey}
         {...handlers}
       >
@@ -127,7 +127,7 @@ function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the editor inside, which has the keys.
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above.
     <div
-      className="relative min-h-12 flex-auto cursor-text overflow-y-auto px-5 pt-3 pb-2"
+      className="relative min-h-12 flex-auto cursor-text overflow-y-auto px-4 pt-3 pb-2"
       onClick={({ target }) => {
         // A click into the text has put the cursor there already.
         if (target instanceof Element && !target.closest('[data-selection-managed]')) editor?.commands.focus('end')

@@ -17,7 +17,7 @@ export function MinimizedBar({ draft }: { readonly draft: ComposeDraft }) {
       animate={{ opacity: 1, y: 0 }}
       exit={{ opacity: 0, y: 12 }}
       transition={{ duration: 0.16 }}
-      className="no-drag mx-4 mb-4 flex shrink-0 items-center gap-1 rounded-full border-[0.5px] border-line bg-surface p-1.5 shadow-float"
+      className="no-drag mx-3 mb-4 flex shrink-0 items-center gap-1 rounded-full border-[0.5px] border-line bg-surface p-1.5 shadow-float"
     >
       <button
         type="button"

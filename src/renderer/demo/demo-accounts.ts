@@ -15,9 +15,14 @@ export function createDemoAccounts(): Pick<
   let accounts = DEMO_ACCOUNTS
   return {
     list: async () => [...accounts],
-    // There is no school data yet, so no address belongs to any school.
-    async discoverSchoolMail() {
-      throw new Error('Enter an email address belonging to the selected school.')
+    async discoverSchoolMail({ schoolId, email }) {
+      const { findSchoolMailConfig, getSchool, matchesSchoolEmail } = await import('../../shared/schools.ts')
+      const school = getSchool(schoolId)
+      if (!school || !matchesSchoolEmail(school, email)) {
+        throw new Error('Enter an email address belonging to the selected school.')
+      }
+      const config = findSchoolMailConfig(school, email)
+      return config ? { status: 'found', config } : { status: 'not-found' }
     },
     async add(input) {
       if (accounts.some(({ email }) => email === input.email)) throw new Error('This account is already added.')
