@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { cdp, page } from 'vitest/browser'
 import '../kit/theme.css'
 import { type SceneProps, SetupGuide } from './setup-guide.tsx'
@@ -13,9 +13,11 @@ const isCurrent = (title: string) =>
   expect.poll(() => document.querySelector('[aria-current="step"]')?.textContent).toContain(title)
 const press = (name: string) => (page.getByRole('button', { name }).element() as HTMLElement).click()
 async function preferMotion(value: 'reduce' | 'no-preference') {
+  const told = new Promise((resolve) => {
+    matchMedia('(prefers-reduced-motion)').addEventListener('change', resolve, { once: true })
+  })
   await cdp().send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value }] })
-  // The page learns of it with its next frame.
-  await new Promise(requestAnimationFrame)
+  await told
 }
 
 let root: Root
@@ -23,10 +25,9 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   root = createRoot(document.body.appendChild(document.createElement('div')))
 })
-afterEach(async () => {
+afterEach(() => {
   vi.useRealTimers()
   root.unmount()
-  await preferMotion('no-preference')
 })
 
 test('the steps follow one another, until one is chosen and stays', async () => {
@@ -51,6 +52,7 @@ test('the steps follow one another, until one is chosen and stays', async () => 
 
 test('a quiet screen shows still pictures', async () => {
   await preferMotion('reduce')
+  onTestFinished(() => preferMotion('no-preference'))
   root.render(<SetupGuide label="Guide" steps={steps} />)
   await isCurrent('First')
   expect(document.body.textContent).toContain('It stands still')
