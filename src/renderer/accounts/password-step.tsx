@@ -1,7 +1,13 @@
 import { ChevronDown, ExternalLink } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { isImapProvider, PROVIDER_PRESETS, type PresetProvider, type RealProvider } from '../../shared/providers.ts'
+import {
+  isImapProvider,
+  MAX_SENDER_NAME_LENGTH,
+  PROVIDER_PRESETS,
+  type PresetProvider,
+  type RealProvider
+} from '../../shared/providers.ts'
 import { fieldClass, linkButton, primaryButton, quietButton } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { ErrorNote } from './error-note.tsx'
@@ -9,7 +15,7 @@ import { GOOGLE_APP_PASSWORD_REASON, GoogleAppPasswordGuide } from './google-gui
 import { type AccountFields, buildInput } from './new-account.ts'
 import { PasswordField } from './password-field.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
-import { initialServers } from './server-draft.ts'
+import { INVALID_SERVERS_MESSAGE, initialServers } from './server-draft.ts'
 import { ServerFields } from './server-fields.tsx'
 import { BackButton, StepHeader } from './step-header.tsx'
 import { useRequest } from './use-request.ts'
@@ -44,8 +50,13 @@ export function PasswordStep({ provider, onProviderChange, onBack, onAdded, onBu
   const submit = (event: FormEvent) => {
     event.preventDefault()
     const input = buildInput(provider, fields, servers)
-    if (typeof input === 'string') setError(input)
-    else void run(async () => onAdded(await getBridge().accounts.add(input)), 'Could not add the account.')
+    if (typeof input === 'string') {
+      setError(input)
+      // The fields that it speaks of may be folded away.
+      if (input === INVALID_SERVERS_MESSAGE) setAdvanced(true)
+      return
+    }
+    void run(async () => onAdded(await getBridge().accounts.add(input)), 'Could not add the account.')
   }
 
   return (
@@ -96,7 +107,7 @@ export function PasswordStep({ provider, onProviderChange, onBack, onAdded, onBu
                 aria-label="Your name"
                 placeholder="Your name"
                 autoComplete="name"
-                maxLength={200}
+                maxLength={MAX_SENDER_NAME_LENGTH}
                 value={fields.name}
                 onChange={({ target }) => change({ name: target.value })}
                 className={`${fieldClass} shrink-0`}
