@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
-import { SMTPServer, type SMTPServerAddress } from 'smtp-server'
+import { SMTPServer, type SMTPServerAddress, type SMTPServerOptions } from 'smtp-server'
 import { certificates, createCertificates } from './certificates.ts'
 import { type Dovecot, deliver } from './dovecot.ts'
 
@@ -13,6 +13,8 @@ export interface SmtpOptions {
   readonly refuse?: readonly string[]
   /** TLS from the first byte instead of STARTTLS. */
   readonly secure?: boolean
+  /** Further settings of its own, such as one that hides a capability. */
+  readonly settings?: SMTPServerOptions
 }
 
 export interface SentMail {
@@ -32,10 +34,17 @@ export interface Smtp {
 const addressOf = (address: SMTPServerAddress | false): string => (address ? address.address : '')
 
 /** An SMTP server that wants a sign-in and delivers what it accepts. */
-export async function startSmtp({ deliverTo, password, refuse = [], secure = false }: SmtpOptions): Promise<Smtp> {
+export async function startSmtp({
+  deliverTo,
+  password,
+  refuse = [],
+  secure = false,
+  settings
+}: SmtpOptions): Promise<Smtp> {
   createCertificates()
   const sent: SentMail[] = []
   const server = new SMTPServer({
+    ...settings,
     secure,
     key: readFileSync(certificates.key),
     cert: readFileSync(certificates.certificate),

@@ -1,4 +1,4 @@
-import { cutText } from './text.ts'
+import { shortenText } from './text.ts'
 
 /** Character references by name. Names whose case matters (Ä and ä) stand in both forms. */
 const NAMED_ENTITIES: Readonly<Record<string, string>> = {
@@ -169,7 +169,7 @@ export function makeSnippet(
     .join(' ')
     .replace(/\s+/g, ' ')
     .trim()
-  return line.length > maxLength ? `${cutText(line, maxLength - 1).trimEnd()}…` : line
+  return shortenText(line, maxLength)
 }
 
 /** Reads "name character name character …". */

@@ -5,3 +5,8 @@ export function cutText(text: string, length: number): string {
   const halved = last >= 0xd800 && last <= 0xdbff
   return text.slice(0, halved ? length - 1 : length)
 }
+
+/** The text, or as much of it as fits before an ellipsis. Never longer than `length`. */
+export function shortenText(text: string, length: number): string {
+  return text.length <= length ? text : `${cutText(text, length - 1).trimEnd()}…`
+}

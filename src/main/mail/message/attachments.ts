@@ -1,17 +1,14 @@
-import type { OutgoingAttachment } from '../../../bridge/mail.ts'
 import { cidLinks, normalizeCid } from '../../../shared/cid-links.ts'
 import type { AttachmentMeta } from '../../../shared/mail-message.ts'
 import { safeFilename } from '../../../shared/safe-filename.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import type { AttachmentFile } from '../mail-transport.ts'
 import { isCalendarPart } from './invitation.ts'
 import { type ParsedAttachment, type ParsedMessage, parseSource } from './parse-source.ts'
 
-/** One file of a message, under a name that is safe to write. */
-export type AttachmentFile = OutgoingAttachment
-
 /** The files of a message. The invitation itself, a calendar part without a name, is none. */
 export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMeta; content: Uint8Array }[] {
-  const linked = new Set(cidLinks(message.html || ''))
+  const linked = new Set(cidLinks(message.html))
   const ids = new Set<string>()
   return message.attachments.flatMap((part, index) => {
     const filename = part.filename?.trim() ?? ''

@@ -1,4 +1,5 @@
 import { normalizeCid, replaceCidLinks } from '../../../shared/cid-links.ts'
+import { asBuffer } from './as-buffer.ts'
 import { MAX_BODY_CHARS, type ParsedAttachment } from './parse-source.ts'
 
 export interface InlinePart {
@@ -46,7 +47,7 @@ function imageType(contentType: string, content: Uint8Array): string | undefined
   const type = contentType.toLowerCase()
   if (IMAGE_TYPE.test(type)) return type
   if (type !== '' && type !== 'application/octet-stream') return undefined
-  const start = Buffer.from(content.subarray(0, 16))
+  const start = asBuffer(content)
   return IMAGE_SIGNATURES.find(({ matches }) => matches(start))?.type
 }
 
@@ -57,8 +58,7 @@ function startsWith(signature: string, offset = 0): (content: Buffer) => boolean
 const dataUrlStart = ({ type }: InlinePart) => `data:${type};base64,`
 
 function dataUrl(image: InlinePart): string {
-  const { buffer, byteOffset, byteLength } = image.content
-  return dataUrlStart(image) + Buffer.from(buffer, byteOffset, byteLength).toString('base64')
+  return dataUrlStart(image) + asBuffer(image.content).toString('base64')
 }
 
 function dataUrlLength(image: InlinePart): number {

@@ -1,13 +1,12 @@
 import { categorize } from '../../../shared/categorize.ts'
 import { makeSnippet } from '../../../shared/html-to-text.ts'
-import { deriveThreadId, MADE_UP_ID_HOST, makeMailId, splitMessageIds } from '../../../shared/mail-ids.ts'
+import { deriveThreadId, MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
-import { mailAddresses } from './addresses.ts'
 import { attachmentEntries } from './attachments.ts'
 import { bulkMarks } from './bulk-marks.ts'
 import { toMailFlags } from './flags.ts'
 import { findInvite } from './invitation.ts'
-import { toMailBody } from './mail-body.ts'
+import { readableText, toMailBody } from './mail-body.ts'
 import type { ParsedMessage } from './parse-source.ts'
 import { rawHeader } from './raw-header.ts'
 
@@ -29,24 +28,17 @@ export interface MessageContext {
 const MAX_MESSAGE_ID_CHARS = 998
 const MAX_STORED_REFERENCES = 100
 
-/** As much of the text as tells whether the mail brings a sign-in code. */
-const CATEGORY_TEXT_CHARS = 1500
-
 /** Turns a parsed message, however odd, into the record that everything else works with. */
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
   const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
   const id = makeMailId(accountId, folder, uidValidity, uid)
-  const messageId = message.messageId?.trim() || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
+  const messageId = message.messageId || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
   const inReplyTo = firstMessageId(message.inReplyTo)
   const references = storedReferences(message.references)
 
-  const from = mailAddresses(message.from)[0] ?? { email: '' }
-  const to = mailAddresses(message.to)
-  const cc = mailAddresses(message.cc)
-  const subject = message.subject?.trim() ?? ''
+  const { subject, to, cc, replyTo } = message
+  const from = message.from[0] ?? { email: '' }
   const body = toMailBody(message)
-  // Not the body's own HTML: an image written into its beginning would leave no room for words.
-  const preview = { ...(body.text && { text: body.text }), ...(message.html && { html: message.html }) }
   const calendar = findInvite(message, selfEmail)
   const hasListUnsubscribe = rawHeader(message, 'List-Unsubscribe') !== undefined
   const bulk = bulkMarks(message)
@@ -66,10 +58,11 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     from,
     to,
     cc,
-    replyTo: mailAddresses(message.replyTo),
+    replyTo,
     date: sentAt(message) ?? receivedAt ?? Date.now(),
     ...(receivedAt !== undefined && { receivedAt }),
-    snippet: makeSnippet(preview),
+    // Not the body's own HTML: an image written into its beginning would leave no room for words.
+    snippet: makeSnippet(message),
     ...body,
     flags: toMailFlags(context.flags),
     category: categorize({
@@ -77,7 +70,7 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
       subject,
       to,
       cc,
-      text: body.text ?? makeSnippet(preview, CATEGORY_TEXT_CHARS),
+      text: readableText(message),
       hasListUnsubscribe,
       hasCalendarInvite: calendar !== undefined,
       ...(bulk && { bulk }),
@@ -92,16 +85,15 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
 }
 
 /** The first id in angle brackets; some mailers write words around it, others leave the brackets out. */
-function firstMessageId(header = ''): string {
-  const value = header.trim()
-  const end = value.indexOf('>')
-  const start = value.lastIndexOf('<', end)
-  return start !== -1 && end - start > 1 ? value.slice(start, end + 1) : value
+function firstMessageId(header: string): string {
+  const end = header.indexOf('>')
+  const start = header.lastIndexOf('<', end)
+  return start !== -1 && end - start > 1 ? header.slice(start, end + 1) : header
 }
 
 /** The thread's first message and the latest ones before this one. */
-function storedReferences(header: string | readonly string[] | undefined): string[] {
-  const ids = splitMessageIds(header).filter(({ length }) => length > 0 && length <= MAX_MESSAGE_ID_CHARS)
+function storedReferences(references: readonly string[]): readonly string[] {
+  const ids = references.filter(({ length }) => length <= MAX_MESSAGE_ID_CHARS)
   if (ids.length <= MAX_STORED_REFERENCES) return ids
   return [...ids.slice(0, 1), ...ids.slice(1 - MAX_STORED_REFERENCES)]
 }

@@ -1,0 +1,11 @@
+import { lazy, Suspense } from 'react'
+import { useUi } from '../state/ui.ts'
+
+const AddAccount = lazy(async () => ({ default: (await import('./add-account.tsx')).AddAccount }))
+
+/** Mounted once. What it shows is made anew each time it opens, so nothing typed before is left. */
+export function AddAccountDialog() {
+  const open = useUi(({ addAccountOpen }) => addAccountOpen)
+  const provider = useUi(({ addAccountProvider }) => addAccountProvider)
+  return <Suspense>{open && <AddAccount key={provider} requested={provider} />}</Suspense>
+}

@@ -1,0 +1,22 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { isBuilt } from '../../shared/not-yet.ts'
+import { toastError } from '../state/toast-error.ts'
+import { useUi } from '../state/ui.ts'
+import { syncAll } from '../sync/sync-all.ts'
+import { accountGroupKey } from './account-group-key.ts'
+import { refreshAccounts } from './refresh-accounts.ts'
+
+/** Shows a new account and starts to fetch its mail. */
+export async function finishAdding({ id, email, provider }: MailAccount, verb: 'Added' | 'Connected'): Promise<void> {
+  const { setAddAccountOpen, expandNav, pushToast, offerMailboxSignIn } = useUi.getState()
+  setAddAccountOpen(false)
+  expandNav(accountGroupKey(provider))
+  pushToast({ message: `${verb} ${email}` })
+  if (provider !== 'demo' && isBuilt('ai-account')) offerMailboxSignIn({ accountId: id, email })
+  try {
+    await refreshAccounts()
+    await syncAll({ rerunIfBusy: true })
+  } catch (error) {
+    toastError(error, 'Could not load the new account.')
+  }
+}

@@ -1,0 +1,23 @@
+import { cancelAiDraft } from '../composer/cancel-ai-draft.ts'
+import { useCompose } from '../composer/compose-store.ts'
+import { useApp } from '../state/app.ts'
+import { getBridge } from '../state/bridge.ts'
+import { useUi } from '../state/ui.ts'
+import { useFolders } from '../sync/folders.ts'
+
+/** Takes in the account list as it is now. Every change of an account ends here. */
+export async function refreshAccounts(): Promise<void> {
+  const accounts = await getBridge().accounts.list()
+  const ids = accounts.map(({ id }) => id)
+  useApp.getState().setAccounts(accounts)
+
+  const { draft, close } = useCompose.getState()
+  if (draft && !ids.includes(draft.accountId)) {
+    cancelAiDraft()
+    close()
+  }
+  useFolders.getState().keepAccounts(ids)
+  const { view, setView, pruneFilterAccounts } = useUi.getState()
+  pruneFilterAccounts(ids)
+  if ('accountId' in view && !ids.includes(view.accountId)) setView({ kind: 'inbox' })
+}

@@ -1,0 +1,93 @@
+import type { Editor } from '@tiptap/core'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { createBodyEditor } from './body-editor.ts'
+import { useCompose } from './compose-store.ts'
+import { createDraft } from './create-draft.ts'
+import { insertSignature } from './insert-signature.ts'
+
+const compose = () => useCompose.getState()
+const open = (html = '', text = '') => compose().open({ ...createDraft('a'), html, text })
+
+let editor: Editor
+const submit = vi.fn()
+beforeEach(() => {
+  open()
+  const element = document.createElement('div')
+  document.body.append(element)
+  editor = createBodyEditor(element, submit)
+  editor.view.focus()
+})
+afterEach(() => {
+  editor.destroy()
+  document.body.replaceChildren()
+})
+
+test('what is typed is the body, with one blank line between blocks and a line end for each break', async () => {
+  await userEvent.keyboard('Hello{Enter}- one{Enter}two{Enter}{Enter}a{Shift>}{Enter}{/Shift}b')
+  expect(compose().draft?.text).toBe('Hello\n\none\n\ntwo\n\na\nb')
+  expect(compose().draft?.html).toBe('<p>Hello</p><ul><li><p>one</p></li><li><p>two</p></li></ul><p>a<br>b</p>')
+})
+
+test('a body that ends with a list or a quote ends there', async () => {
+  await userEvent.keyboard('> quoted')
+  expect(compose().draft?.html).toBe('<blockquote><p>quoted</p></blockquote>')
+})
+
+test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (modifier) => {
+  await userEvent.keyboard(`Hi{${modifier}>}{Enter}{/${modifier}}`)
+  expect(submit).toHaveBeenCalledOnce()
+  expect(compose().draft?.text).toBe('Hi')
+  submit.mockClear()
+})
+
+test('undoing never reaches the text of another draft, nor behind a body that was loaded', async () => {
+  await userEvent.keyboard('secret')
+  open('<p>Next</p>', 'Next')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(editor.getText()).toBe('Next')
+
+  editor.commands.focus('end')
+  await userEvent.keyboard('!')
+  compose().replaceBody('<p>From elsewhere</p>', 'From elsewhere')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(editor.getText()).toBe('From elsewhere')
+  expect(compose().draft?.text).toBe('From elsewhere')
+})
+
+test('loading a body is no change of it', () => {
+  open('<p>a  b</p><ul><li><p>c</p></li></ul>', 'as it was saved')
+  expect(editor.getHTML()).toBe('<p>a  b</p><ul><li><p>c</p></li></ul>')
+  expect(compose().draft?.text).toBe('as it was saved')
+})
+
+test('nobody types while the AI writes or the message is on its way', async () => {
+  compose().setAi({ status: 'streaming', requestId: 'r', before: { html: '', text: '' } })
+  compose().replaceBody('<p>Dear</p>', 'Dear')
+  await userEvent.keyboard('x')
+  expect(compose().draft?.text).toBe('Dear')
+  expect(document.activeElement).toBe(editor.view.dom)
+
+  compose().setAi({ status: 'idle' })
+  await userEvent.keyboard(' Ann')
+  expect(compose().draft?.text).toBe('Dear Ann')
+
+  compose().setSending(true)
+  await userEvent.keyboard('x')
+  expect(editor.getText()).toBe('Dear Ann')
+})
+
+test('a signature is added once, below the text or below an empty line to write on', async () => {
+  insertSignature(editor, 'Ann Lee\nAcme')
+  await vi.waitFor(() => expect(editor.isFocused).toBe(true))
+  await userEvent.keyboard('Bye')
+  expect(compose().draft?.html).toBe('<p>Bye</p><p>Ann Lee<br>Acme</p>')
+  insertSignature(editor, 'Ann  Lee\n\nAcme')
+  expect(compose().draft?.html).toBe('<p>Bye</p><p>Ann Lee<br>Acme</p>')
+
+  open('<p>Ann Lee</p><p>writes</p>')
+  insertSignature(editor, 'Ann Lee')
+  expect(compose().draft?.html).toBe('<p>Ann Lee</p><p>writes</p><p>Ann Lee</p>')
+  editor.commands.undo()
+  expect(compose().draft?.html).toBe('<p>Ann Lee</p><p>writes</p>')
+})

@@ -1,0 +1,89 @@
+import { create } from 'zustand'
+import type { ComposeAttachment, ComposeDraft } from './compose-draft.ts'
+
+interface ComposeAiState {
+  /** While it streams, the body belongs to the AI and not to the user. */
+  readonly status: 'idle' | 'streaming' | 'error'
+  readonly requestId: string | null
+  readonly streamed: string
+  readonly error: string | null
+  /** The body from before the run, to be put back when it fails. */
+  readonly before: Pick<ComposeDraft, 'html' | 'text'> | null
+}
+
+export const IDLE_AI: ComposeAiState = { status: 'idle', requestId: null, streamed: '', error: null, before: null }
+
+export interface ComposeState {
+  readonly draft: ComposeDraft | null
+  readonly ai: ComposeAiState
+  /** The draft is on its way; until that has ended, nothing about it may change. */
+  readonly sending: boolean
+  readonly layout: 'docked' | 'expanded' | 'minimized'
+  /** Rises when the body is replaced from outside the editor, which then loads it. */
+  readonly contentVersion: number
+}
+
+interface ComposeActions {
+  /** Takes the place of any other draft without asking. */
+  open(draft: ComposeDraft): void
+  close(): void
+  update(patch: Partial<Omit<ComposeDraft, 'id'>>): void
+  /** What the user typed into the editor. */
+  setBody(html: string, text: string): void
+  /** A body from elsewhere, for the editor to load. */
+  replaceBody(html: string, text: string): void
+  setAi(patch: Partial<ComposeAiState>): void
+  setSending(sending: boolean): void
+  setLayout(layout: ComposeState['layout']): void
+  /** Does nothing when another draft has been opened meanwhile. */
+  addAttachments(draftId: string, attachments: readonly ComposeAttachment[]): void
+  removeAttachment(id: string): void
+}
+
+const AT_REST = { ai: IDLE_AI, sending: false, layout: 'docked' } as const
+
+/** The one message being written, and all that the composer knows about it. */
+export const useCompose = create<ComposeState & ComposeActions>()((set) => {
+  const change = (apply: (draft: ComposeDraft) => ComposeDraft) =>
+    set(({ draft, sending }) => (draft && !sending ? { draft: apply(draft) } : {}))
+
+  return {
+    draft: null,
+    ...AT_REST,
+    contentVersion: 0,
+
+    open: (draft) => set(({ contentVersion }) => ({ draft, ...AT_REST, contentVersion: contentVersion + 1 })),
+    close: () => set({ draft: null, ...AT_REST }),
+    update: (patch) => change((draft) => withPatch(draft, patch)),
+    setBody: (html, text) => change((draft) => ({ ...draft, html, text })),
+    replaceBody: (html, text) =>
+      set(({ draft, contentVersion }) =>
+        draft ? { draft: { ...draft, html, text }, contentVersion: contentVersion + 1 } : {}
+      ),
+    setAi: (patch) => set(({ ai }) => ({ ai: { ...ai, ...patch } })),
+    setSending: (sending) => set({ sending }),
+    setLayout: (layout) => set({ layout }),
+    addAttachments: (draftId, added) =>
+      set(({ draft }) => (draft?.id === draftId ? { draft: withAttachments(draft, added) } : {})),
+    removeAttachment: (id) =>
+      change((draft) => ({ ...draft, attachments: draft.attachments.filter((attachment) => attachment.id !== id) }))
+  }
+})
+
+/** A thread id means something to its own account alone. */
+function withPatch(draft: ComposeDraft, patch: Partial<ComposeDraft>): ComposeDraft {
+  const patched = { ...draft, ...patch }
+  if (patched.accountId === draft.accountId) return patched
+  const { gmailThreadId: _, ...moved } = patched
+  return moved
+}
+
+function withAttachments(draft: ComposeDraft, added: readonly ComposeAttachment[]): ComposeDraft {
+  const { missingFiles = [], ...rest } = draft
+  const missing = missingFiles.filter((name) => added.every(({ filename }) => filename !== name))
+  return {
+    ...rest,
+    attachments: [...draft.attachments, ...added],
+    ...(missing.length > 0 && { missingFiles: missing })
+  }
+}

@@ -1,0 +1,100 @@
+import { ChevronDown } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { accountNameWithEmail, providerLabel } from '../../shared/providers.ts'
+import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
+import { FOCUS_RING } from '../kit/styles.ts'
+import { accountById, useApp } from '../state/app.ts'
+import type { ComposeDraft } from './compose-draft.ts'
+import { useCompose } from './compose-store.ts'
+import { RecipientInput } from './recipient-input.tsx'
+
+/** The rows between the recipients and the text. */
+export function ComposerFields({ draft }: { readonly draft: ComposeDraft }) {
+  const update = useCompose(({ update }) => update)
+  const sending = useCompose(({ sending }) => sending)
+  return (
+    <div className="shrink-0 px-4">
+      {draft.showCc && (
+        <FieldRow label="Cc">
+          <RecipientInput
+            label="Cc"
+            value={draft.cc}
+            disabled={sending}
+            autoFocus={draft.cc === ''}
+            onChange={(cc) => update({ cc })}
+          />
+        </FieldRow>
+      )}
+      {draft.showBcc && (
+        <FieldRow label="Bcc">
+          <RecipientInput
+            label="Bcc"
+            value={draft.bcc}
+            disabled={sending}
+            autoFocus={draft.bcc === ''}
+            onChange={(bcc) => update({ bcc })}
+          />
+        </FieldRow>
+      )}
+      <FieldRow label="From">
+        <SenderChoice accountId={draft.accountId} />
+      </FieldRow>
+      <FieldRow label="Subject">
+        <input
+          aria-label="Subject"
+          value={draft.subject}
+          disabled={sending}
+          onChange={({ target }) => update({ subject: target.value })}
+          className="h-9 min-w-0 flex-1 select-text bg-transparent font-medium outline-none disabled:text-muted"
+        />
+      </FieldRow>
+    </div>
+  )
+}
+
+function FieldRow({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <div className="flex min-h-11 items-center gap-2 border-line border-b-[0.5px]">
+      <span aria-hidden className="w-14 shrink-0 text-muted">
+        {label}
+      </span>
+      {children}
+    </div>
+  )
+}
+
+/** The account that the message is sent from; a menu where there is a choice. */
+function SenderChoice({ accountId }: { readonly accountId: string }) {
+  const accounts = useApp(({ accounts }) => accounts)
+  const update = useCompose(({ update }) => update)
+  const sending = useCompose(({ sending }) => sending)
+  const account = accountById(accounts, accountId)
+  const text = <span className="truncate">{account && senderText(account)}</span>
+  if (accounts.length < 2) return text
+  return (
+    <MenuRoot>
+      <MenuTrigger>
+        <button
+          type="button"
+          disabled={sending}
+          className={`flex h-8 min-w-0 items-center gap-1 rounded-lg px-1.5 -ml-1.5 enabled:hover:bg-fill disabled:text-muted ${FOCUS_RING}`}
+        >
+          {text}
+          <ChevronDown aria-hidden size={16} className="shrink-0 text-muted" />
+        </button>
+      </MenuTrigger>
+      <MenuContent align="start">
+        {accounts.map((each) => (
+          <MenuItem key={each.id} checked={each.id === accountId} onSelect={() => update({ accountId: each.id })}>
+            {accountNameWithEmail(each)} · {providerLabel(each.provider)}
+          </MenuItem>
+        ))}
+      </MenuContent>
+    </MenuRoot>
+  )
+}
+
+function senderText({ displayName, email }: MailAccount): string {
+  return `${displayName} - ${email}`
+}

@@ -1,0 +1,93 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
+import type { AttachmentMeta, MailMessage } from '../../shared/mail-message.ts'
+import { textToHtml } from '../kit/html-text.ts'
+import { formatAddress } from '../kit/people.ts'
+import { visibleAttachments } from '../kit/visible-attachments.ts'
+import { newId } from '../state/new-id.ts'
+import type { ReplyDraft } from '../store/reply-draft.ts'
+import { forwardSubject, replySubject } from '../store/subjects.ts'
+import type { ComposeDraft, ForwardedFile } from './compose-draft.ts'
+import { quotedMessage } from './quote.ts'
+import { type Recipients, replyRecipients } from './reply-recipients.ts'
+import { trimReferences } from './trim-references.ts'
+
+export function createDraft(accountId: string): ComposeDraft {
+  return {
+    id: newId('draft'),
+    mode: 'new',
+    accountId,
+    to: '',
+    cc: '',
+    bcc: '',
+    showCc: false,
+    showBcc: false,
+    subject: '',
+    html: '',
+    text: '',
+    attachments: [],
+    style: 'friendly',
+    language: 'auto'
+  }
+}
+
+/** The mail must come with its body. */
+export function createReply(
+  accountId: string,
+  mail: MailMessage,
+  { accounts, all }: { readonly accounts: readonly MailAccount[]; readonly all: boolean }
+): ComposeDraft {
+  const own = accounts.map(({ email }) => email)
+  return {
+    ...createDraft(accountId),
+    mode: 'reply',
+    ...recipientFields(replyRecipients(mail, own, all)),
+    subject: replySubject(mail.subject),
+    ...sourceFields(mail),
+    inReplyTo: mail.messageId,
+    references: trimReferences([...mail.references, mail.messageId]),
+    ...(mail.gmailThreadId && { gmailThreadId: mail.gmailThreadId })
+  }
+}
+
+/** The mail must come with its body. */
+export function createForward(accountId: string, mail: MailMessage): ComposeDraft {
+  const { folder, uid, uidValidity, gmailMessageId } = mail
+  return {
+    ...createDraft(accountId),
+    mode: 'forward',
+    subject: forwardSubject(mail.subject),
+    ...sourceFields(mail),
+    attachments: visibleAttachments(mail).map(forwardedFile),
+    forwardOf: { accountId: mail.accountId, folder, uid, uidValidity, ...(gmailMessageId && { gmailMessageId }) }
+  }
+}
+
+/** A reply from the queue. The mail that it answers may no longer be stored. */
+export function createQueuedReply(accountId: string, reply: ReplyDraft, mail: MailMessage | undefined): ComposeDraft {
+  return {
+    ...createDraft(accountId),
+    mode: 'reply',
+    ...recipientFields(reply),
+    subject: replySubject(reply.subject),
+    html: textToHtml(reply.text),
+    text: reply.text,
+    ...(mail && sourceFields(mail)),
+    inReplyTo: reply.messageId,
+    references: trimReferences(reply.references),
+    ...(mail?.gmailThreadId && { gmailThreadId: mail.gmailThreadId }),
+    replyDraftId: reply.id,
+    aiReply: true
+  }
+}
+
+function recipientFields({ to, cc }: Recipients): Pick<ComposeDraft, 'to' | 'cc' | 'showCc'> {
+  return { to: to.map(formatAddress).join(', '), cc: cc.map(formatAddress).join(', '), showCc: cc.length > 0 }
+}
+
+function sourceFields(mail: MailMessage): Pick<ComposeDraft, 'sourceMailId' | 'quoted'> {
+  return { sourceMailId: mail.id, quoted: quotedMessage(mail) }
+}
+
+function forwardedFile({ id, filename, contentType, size }: AttachmentMeta): ForwardedFile {
+  return { id: newId('att'), kind: 'forwarded', filename, contentType, size, attachmentId: id }
+}

@@ -1,0 +1,33 @@
+import { useApp } from '../state/app.ts'
+import { db } from '../store/database.ts'
+import { type Contact, createContactBook } from './contacts.ts'
+
+const FRESH_MS = 300_000
+
+/** Few enough that neither typing nor a sync waits for them. */
+const ROWS_AT_A_TIME = 250
+
+let cached: { readonly builtAt: number; readonly contacts: Promise<readonly Contact[]> } | null = null
+
+/** Everyone whom the user corresponds with, at most five minutes old. */
+export function loadContacts(): Promise<readonly Contact[]> {
+  if (!cached || Date.now() - cached.builtAt >= FRESH_MS) {
+    const contacts = readContacts()
+    cached = { builtAt: Date.now(), contacts }
+    contacts.catch(() => {
+      if (cached?.contacts === contacts) cached = null
+    })
+  }
+  return cached.contacts
+}
+
+async function readContacts(): Promise<readonly Contact[]> {
+  const book = createContactBook(useApp.getState().accounts.map(({ email }) => email))
+  let lastId = ''
+  for (;;) {
+    const rows = await db.messages.where('id').above(lastId).limit(ROWS_AT_A_TIME).toArray()
+    book.add(rows)
+    lastId = rows.at(-1)?.id ?? lastId
+    if (rows.length < ROWS_AT_A_TIME) return book.contacts()
+  }
+}

@@ -1,0 +1,59 @@
+import type { MailMessage } from '../../shared/mail-message.ts'
+import { confirmAction } from '../kit/confirm.tsx'
+import { accountById, useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+import { cancelAiDraft } from './cancel-ai-draft.ts'
+import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
+import { useCompose } from './compose-store.ts'
+import { createDraft, createForward, createReply } from './create-draft.ts'
+
+interface ComposerOptions {
+  /** Answer everyone whom the mail names. */
+  readonly all?: boolean
+}
+
+/** Opens a draft, unless the user keeps the one being written. The mail must come with its body. */
+export async function openComposer(
+  mode: ComposeMode,
+  mail?: MailMessage,
+  { all = false }: ComposerOptions = {}
+): Promise<void> {
+  if (!(await confirmDiscardCurrent())) return
+  const { accounts } = useApp.getState()
+  const account = (mail && accountById(accounts, mail.accountId)) ?? accounts[0]
+  if (!account) {
+    useUi.getState().pushToast({ message: 'Add an email account first.', tone: 'error' })
+    useUi.getState().openSettings('accounts')
+    return
+  }
+  if (!mail || mode === 'new') openDraft(createDraft(account.id))
+  else if (mode === 'forward') openDraft(createForward(account.id, mail))
+  else openDraft(createReply(account.id, mail, { accounts, all }))
+}
+
+/** Whether the open draft may make way for another. */
+export async function confirmDiscardCurrent(): Promise<boolean> {
+  const { draft } = useCompose.getState()
+  if (!draft || isEmpty(draft)) return true
+  if (!(await confirmAction('Discard the message you are writing?', 'Discard'))) return false
+  // The answer was about this draft; another may have been opened in the meantime.
+  const current = useCompose.getState().draft
+  return !current || current.id === draft.id || isEmpty(current)
+}
+
+/** Shows the draft in place of any other, without asking. */
+export function openDraft(draft: ComposeDraft): void {
+  cancelAiDraft()
+  useCompose.getState().open(draft)
+}
+
+/** Closes the draft for good, without asking. */
+export function discardComposer(): void {
+  if (useCompose.getState().sending) return
+  cancelAiDraft()
+  useCompose.getState().close()
+}
+
+function isEmpty({ text, to, attachments }: ComposeDraft): boolean {
+  return text.trim() === '' && to.trim() === '' && attachments.every(({ kind }) => kind !== 'file')
+}

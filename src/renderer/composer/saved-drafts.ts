@@ -1,0 +1,34 @@
+import type { SavedDraft } from '../store/saved-draft.ts'
+import type { ComposeDraft } from './compose-draft.ts'
+import type { ComposeState } from './compose-store.ts'
+
+/** What to keep of the state: the body from before, while the AI is still writing a new one. */
+export function recoverableDraft({ draft, ai }: Pick<ComposeState, 'draft' | 'ai'>): ComposeDraft | null {
+  return draft && ai.status === 'streaming' && ai.before ? { ...draft, ...ai.before } : draft
+}
+
+/** Picked files are too large to write at every key; their names stay. */
+export function toSaved({ attachments, missingFiles = [], ...draft }: ComposeDraft): SavedDraft {
+  const picked = attachments.filter(({ kind }) => kind === 'file').map(({ filename }) => filename)
+  return {
+    ...draft,
+    attachments: attachments.filter((attachment) => attachment.kind === 'forwarded'),
+    unsavedFiles: [...missingFiles, ...picked],
+    updatedAt: Date.now()
+  }
+}
+
+export function fromSaved({ updatedAt: _, unsavedFiles, ...draft }: SavedDraft): ComposeDraft {
+  return {
+    ...draft,
+    attachments: draft.attachments ?? [],
+    // Earlier versions showed the row whenever it held something.
+    showBcc: draft.showBcc ?? draft.bcc.trim() !== '',
+    ...(unsavedFiles.length > 0 && { missingFiles: unsavedFiles })
+  }
+}
+
+export function isSameDraft(a: ComposeDraft, b: ComposeDraft): boolean {
+  const fields = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof ComposeDraft>
+  return fields.values().every((field) => a[field] === b[field])
+}

@@ -1,0 +1,93 @@
+import { X } from 'lucide-react'
+import { Dialog as Primitive } from 'radix-ui'
+import type { ReactNode } from 'react'
+import { IconButton } from './icon-button.tsx'
+import { dialogOverlayClass, dialogSheetClass, linkButton } from './styles.ts'
+
+/** For dialogs with a layout of their own. */
+export const DialogRoot = Primitive.Root
+export const DialogTitle = Primitive.Title
+export const DialogDescription = Primitive.Description
+
+interface DialogProps {
+  readonly open: boolean
+  /** Asked to close, the dialog stays open until `open` says otherwise. */
+  readonly onOpenChange: (open: boolean) => void
+  readonly title: string
+  readonly description?: string | undefined
+  readonly centered?: boolean
+  /** A word in place of the cross, such as "Cancel". */
+  readonly closeLabel?: string | undefined
+  readonly className?: string
+  readonly children: ReactNode
+}
+
+/** The modal sheet of every dialog. */
+export function Dialog({
+  open,
+  onOpenChange,
+  title,
+  description,
+  centered = false,
+  closeLabel,
+  className = 'w-[min(620px,92vw)]',
+  children
+}: DialogProps) {
+  const close = closeLabel ? <Primitive.Close className={linkButton}>{closeLabel}</Primitive.Close> : <DialogClose />
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <DialogSheet className={`max-h-[86vh] ${className}`}>
+        <header className={`flex items-start gap-4 px-7 pt-6 pb-4 ${centered ? 'justify-center text-center' : ''}`}>
+          <div className={centered ? 'px-10' : 'min-w-0 flex-1'}>
+            <Primitive.Title className={`font-bold leading-snug ${centered ? 'text-2xl' : 'text-xl'}`}>
+              {title}
+            </Primitive.Title>
+            <Primitive.Description className={description ? 'mt-1 text-muted' : 'sr-only'}>
+              {description ?? title}
+            </Primitive.Description>
+          </div>
+          <div className={centered ? 'absolute top-5 right-5' : ''}>{close}</div>
+        </header>
+        {children}
+      </DialogSheet>
+    </Primitive.Root>
+  )
+}
+
+/** Backdrop and sheet, without a header. */
+export function DialogSheet({
+  className = '',
+  children
+}: {
+  readonly className?: string
+  readonly children: ReactNode
+}) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Overlay className={dialogOverlayClass} />
+      <Primitive.Content
+        className={`${dialogSheetClass} ${className}`}
+        onPointerDownOutside={keepOpenForToasts}
+        onInteractOutside={keepOpenForToasts}
+      >
+        {children}
+      </Primitive.Content>
+    </Primitive.Portal>
+  )
+}
+
+export function DialogClose() {
+  return (
+    <Primitive.Close asChild>
+      <IconButton label="Close" size="sm" className="text-muted">
+        <X size={18} />
+      </IconButton>
+    </Primitive.Close>
+  )
+}
+
+/** Toasts lie above dialogs; a click on one is not a click outside. */
+function keepOpenForToasts(event: CustomEvent<{ originalEvent: Event }>): void {
+  const target = event.detail.originalEvent.target
+  if (target instanceof Element && target.closest('[data-toasts]')) event.preventDefault()
+}

@@ -1,0 +1,106 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import './theme.css'
+import { ConfirmDialog, confirmAction } from './confirm.tsx'
+import { Dialog } from './dialog.tsx'
+import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from './menu.tsx'
+import { ResizeHandle } from './resize-handle.tsx'
+import { SettingsRow } from './settings-widgets.tsx'
+import { Switch } from './switch.tsx'
+
+let root: Root
+beforeEach(() => {
+  const element = document.createElement('div')
+  document.body.append(element)
+  root = createRoot(element)
+})
+afterEach(() => root.unmount())
+
+test('a dialog asks to close and stays until it is let go', async () => {
+  const onOpenChange = vi.fn()
+  root.render(
+    <Dialog open onOpenChange={onOpenChange} title="Add account">
+      <p>content</p>
+    </Dialog>
+  )
+  const dialog = page.getByRole('dialog', { name: 'Add account' })
+  await expect.element(dialog).toHaveAccessibleDescription('Add account')
+  await userEvent.keyboard('{Escape}')
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  expect(onOpenChange.mock.calls).toEqual([[false], [false]])
+  await expect.element(dialog).toBeVisible()
+})
+
+test('a question is answered by its buttons and by Escape', async () => {
+  root.render(<ConfirmDialog />)
+  const first = confirmAction('Remove it?', 'Remove')
+  await page.getByRole('button', { name: 'Remove' }).click()
+  expect(await first).toBe(true)
+  const second = confirmAction('Remove it?')
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  expect(await second).toBe(false)
+})
+
+test('a click anywhere on a row operates its control', async () => {
+  const onChange = vi.fn()
+  root.render(<SettingsRow title="Notices" control={(names) => <Switch {...names} checked onChange={onChange} />} />)
+  await page.getByText('Notices').click()
+  expect(onChange).toHaveBeenCalledTimes(1)
+  await expect.element(page.getByRole('checkbox', { name: 'Notices' })).not.toHaveAttribute('aria-describedby')
+})
+
+test('a menu runs what is chosen by key, and nothing that is disabled', async () => {
+  const onSelect = vi.fn()
+  root.render(
+    <MenuRoot>
+      <MenuTrigger>
+        <button type="button">Move</button>
+      </MenuTrigger>
+      <MenuContent>
+        <MenuItem disabled onSelect={() => onSelect('no')}>
+          Archive
+        </MenuItem>
+        <MenuItem onSelect={() => onSelect('trash')}>Trash</MenuItem>
+      </MenuContent>
+    </MenuRoot>
+  )
+  await page.getByRole('button', { name: 'Move' }).click()
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(onSelect.mock.calls).toEqual([['trash']])
+})
+
+test('a pane follows the pointer within its limits and is stored once', async () => {
+  const onResize = vi.fn()
+  root.render(
+    <div style={{ display: 'flex', width: 1000 }}>
+      <div id="pane" style={{ position: 'relative', width: 360, height: 300, flexShrink: 0 }}>
+        <ResizeHandle pane="list" label="Resize" width={360} onResize={onResize} />
+      </div>
+      <div style={{ flexGrow: 1, minWidth: 540 }} />
+    </div>
+  )
+  const handle = page.getByRole('separator', { name: 'Resize' })
+  await expect.element(handle).toBeInTheDocument()
+  const element = handle.element()
+  const send = (type: string, clientX: number) =>
+    element.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 1, button: 0, clientX }))
+  element.setPointerCapture = () => {}
+
+  send('pointerdown', 358)
+  send('pointermove', 360)
+  send('pointerup', 360)
+  expect(onResize).not.toHaveBeenCalled()
+
+  send('pointerdown', 358)
+  send('pointermove', 400)
+  expect(document.getElementById('pane')?.offsetWidth).toBe(402)
+  send('pointermove', 900)
+  send('pointerup', 900)
+  expect(onResize.mock.calls).toEqual([['list', 460]])
+
+  element.focus()
+  await userEvent.keyboard('{Home}')
+  expect(onResize.mock.lastCall).toEqual(['list', 280])
+})

@@ -1,0 +1,61 @@
+import { DropdownMenu } from 'radix-ui'
+import type { ComponentProps, ReactNode } from 'react'
+import { MenuRowContent, type MenuRowProps } from './menu-row.tsx'
+import { menuPanel, menuRow, menuSeparator, rowIndent } from './menu-styles.ts'
+
+export const MenuRoot = DropdownMenu.Root
+
+/** Takes the button that opens the menu. */
+export function MenuTrigger({ children }: { readonly children: ReactNode }) {
+  return <DropdownMenu.Trigger asChild>{children}</DropdownMenu.Trigger>
+}
+
+type MenuContentProps = Pick<
+  ComponentProps<typeof DropdownMenu.Content>,
+  'children' | 'align' | 'side' | 'className' | 'style' | 'onCloseAutoFocus'
+>
+
+export function MenuContent({ align = 'end', side = 'bottom', className = '', ...props }: MenuContentProps) {
+  return (
+    <DropdownMenu.Portal>
+      <DropdownMenu.Content
+        {...props}
+        align={align}
+        side={side}
+        sideOffset={6}
+        collisionPadding={8}
+        className={`${menuPanel} max-h-(--radix-dropdown-menu-content-available-height) min-w-[200px] origin-(--radix-dropdown-menu-content-transform-origin) ${className}`}
+      />
+    </DropdownMenu.Portal>
+  )
+}
+
+export interface MenuItemProps extends MenuRowProps {
+  readonly onSelect?: () => void
+  readonly disabled?: boolean
+  /** One level of a folder tree each. */
+  readonly indent?: number
+}
+
+export function MenuItem({ onSelect, disabled = false, indent = 0, ...row }: MenuItemProps) {
+  return (
+    <DropdownMenu.Item
+      {...(onSelect && { onSelect })}
+      disabled={disabled}
+      style={rowIndent(indent)}
+      className={`${menuRow} ${row.danger ? 'text-danger' : ''}`}
+    >
+      <MenuRowContent {...row} />
+    </DropdownMenu.Item>
+  )
+}
+
+export function MenuLabel({ children }: { readonly children: ReactNode }) {
+  return (
+    <DropdownMenu.Label className="px-2 pt-1.5 pb-1 font-semibold text-muted text-xs">{children}</DropdownMenu.Label>
+  )
+}
+
+export function MenuSeparator() {
+  return <DropdownMenu.Separator className={menuSeparator} />
+}

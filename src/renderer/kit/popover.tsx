@@ -1,0 +1,17 @@
+import { Popover } from 'radix-ui'
+import type { ComponentProps } from 'react'
+import { menuPanel } from './menu-styles.ts'
+
+export const PopoverRoot = Popover.Root
+export const PopoverTrigger = Popover.Trigger
+export const PopoverAnchor = Popover.Anchor
+export const PopoverClose = Popover.Close
+
+/** A floating panel for more than a menu holds. */
+export function PopoverContent({ className = '', ...props }: ComponentProps<typeof Popover.Content>) {
+  return (
+    <Popover.Portal>
+      <Popover.Content sideOffset={6} collisionPadding={8} {...props} className={`${menuPanel} ${className}`} />
+    </Popover.Portal>
+  )
+}

@@ -1,0 +1,94 @@
+import { getBridge } from '../state/bridge.ts'
+import { useTheme } from '../state/theme.ts'
+import { retryFailedHttpImages } from './failed-images.ts'
+import { forwardKeydown } from './forward-keys.ts'
+import { parsedDocument, whenFrameParsed } from './frame-document.ts'
+import { type FrameHeight, keepFrameHeight } from './frame-height.ts'
+import { openLink } from './open-link.ts'
+import { markedAs, toggleQuotes } from './quote-toggle.ts'
+import { registerSelectionDocument } from './selection-documents.ts'
+
+/** What each document was built from. After a new text the frame shows the old document for a while. */
+const sources = new WeakMap<Document, string>()
+
+/** Serves the mail in a frame from outside, as nothing can run inside. Returns how to stop. */
+export function attachMail(frame: HTMLIFrameElement, source: string, allowRemoteImages: boolean): () => void {
+  const listening = new AbortController()
+  let attached: Document | null = null
+  let detach = () => {}
+  let stopWaiting = () => {}
+
+  const isNext = (document: Document) => document !== attached && (sources.get(document) ?? source) === source
+  const wait = () => {
+    stopWaiting()
+    stopWaiting = whenFrameParsed(frame, isNext, attach)
+  }
+  const attach = (document: Document) => {
+    if (document === attached) return
+    detach()
+    attached = document
+    sources.set(document, source)
+    detach = serveDocument(frame, document, allowRemoteImages)
+    // The document of an earlier text may have come so late that it passed for this one. The right one follows.
+    document.defaultView?.addEventListener('pagehide', wait, { signal: listening.signal })
+  }
+  const onLoad = () => {
+    const document = parsedDocument(frame, () => true)
+    if (document) attach(document)
+  }
+  frame.addEventListener('load', onLoad, { signal: listening.signal })
+  wait()
+
+  return () => {
+    listening.abort()
+    stopWaiting()
+    detach()
+  }
+}
+
+function serveDocument(frame: HTMLIFrameElement, document: Document, allowRemoteImages: boolean): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  const showTheme = () => {
+    document.documentElement.dataset.theme = useTheme.getState().theme
+  }
+  showTheme()
+  const height = keepFrameHeight(frame, document)
+  const onClick = (event: MouseEvent) => handleClick(event, document, height)
+  document.addEventListener('click', onClick, { signal })
+  document.addEventListener('auxclick', onClick, { signal })
+  document.addEventListener('keydown', (event) => forwardKeydown(frame, event), { signal })
+  const stops = [
+    height.stop,
+    useTheme.subscribe(showTheme),
+    registerSelectionDocument(document),
+    // Only the desktop has a main process that can fetch them.
+    allowRemoteImages && getBridge().system.desktop ? retryFailedHttpImages(document) : () => {}
+  ]
+  return () => {
+    listening.abort()
+    for (const stop of stops) stop()
+  }
+}
+
+function handleClick(event: MouseEvent, document: Document, height: FrameHeight): void {
+  // Nodes of the frame are no instances of this window's classes.
+  const target = event.target as Element | null
+  if (target?.nodeType !== Node.ELEMENT_NODE) return
+  if (target.closest(markedAs('quote-toggle'))) {
+    if (event.type !== 'click') return
+    toggleQuotes(document)
+    height.measure()
+    return
+  }
+  const address = linkAddress(target)
+  if (address === null) return
+  event.preventDefault()
+  if (event.type === 'click' || event.button === 1) openLink(address)
+}
+
+/** Links stand in text, in the areas of an image map and in drawings. */
+function linkAddress(target: Element): string | null {
+  const link = target.closest('a, area')
+  return link?.getAttribute('href') ?? link?.getAttribute('xlink:href') ?? null
+}

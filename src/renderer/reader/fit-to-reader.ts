@@ -1,0 +1,22 @@
+import { FIT_ATTRIBUTE } from './mail-style.ts'
+
+/** Marks a mail that is wider than the reader, so that it gives way where it can. Returns whether it is. */
+export function fitToReader(document: Document): boolean {
+  const root = document.documentElement
+  const scrolls = (document.defaultView?.innerWidth ?? root.clientWidth) > root.clientWidth
+  // The frame hasn't grown to its content yet, and its scroll bar takes room that the mail will have.
+  if (!(scrolls && root.scrollHeight > root.clientHeight + 1)) {
+    root.removeAttribute(FIT_ATTRIBUTE)
+    root.toggleAttribute(FIT_ATTRIBUTE, overflows(document))
+  }
+  return root.hasAttribute(FIT_ATTRIBUTE)
+}
+
+function overflows(document: Document): boolean {
+  const root = document.documentElement
+  if (root.scrollWidth > root.clientWidth + 1) return true
+  return Array.from(document.querySelectorAll('table')).some(({ offsetWidth, parentElement }) => {
+    const room = parentElement?.clientWidth ?? 0
+    return room > 0 && offsetWidth > room + 1
+  })
+}

@@ -1,0 +1,59 @@
+import type { Theme } from '../../bridge/system.ts'
+import { type InlineImages, sanitizedBody } from './mail-html.ts'
+import { MAIL_STYLE } from './mail-style.ts'
+import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
+import { isForwardedMail } from './quote-text.ts'
+
+interface MailDocumentInput {
+  readonly html?: string | undefined
+  readonly text?: string | undefined
+  readonly subject: string
+}
+
+export interface MailDocumentOptions {
+  readonly loadRemoteImages: boolean
+  readonly inlineImages?: InlineImages
+  readonly theme: Theme
+}
+
+const NO_IMAGES: InlineImages = new Map()
+
+/** Nothing that a mail says about its height may stretch the document to the frame that follows it. */
+const OWN_HEIGHT = 'style="height: auto !important; min-height: 0 !important"'
+
+/** A mail as a document of its own, for a frame in which nothing can run. */
+export function buildMailDocument(
+  { html = '', text = '', subject }: MailDocumentInput,
+  { loadRemoteImages, inlineImages = NO_IMAGES, theme }: MailDocumentOptions
+): string {
+  const isHtml = /\S/.test(html)
+  const expanded = isForwardedMail(subject, isHtml ? html : text)
+  const body = isHtml
+    ? sanitizedBody(html, expanded, inlineImages)
+    : plainTextWithFold(text, { expanded, render: linkifyText })
+  return [
+    '<!doctype html>',
+    `<html data-theme="${theme === 'dark' ? 'dark' : 'light'}" ${OWN_HEIGHT}>`,
+    '<head>',
+    '<meta charset="utf-8">',
+    `<meta http-equiv="Content-Security-Policy" content="${contentPolicy(loadRemoteImages)}">`,
+    '<meta name="referrer" content="no-referrer">',
+    '<base target="_blank">',
+    `<style>${MAIL_STYLE}</style>`,
+    '</head>',
+    `<body ${OWN_HEIGHT}>${body}</body>`,
+    '</html>'
+  ].join('')
+}
+
+function contentPolicy(loadRemoteImages: boolean): string {
+  return [
+    "default-src 'none'",
+    `img-src data: cid: blob:${loadRemoteImages ? ' https: mail-media:' : ''}`,
+    `style-src 'unsafe-inline'${loadRemoteImages ? ' https:' : ''}`,
+    `font-src data:${loadRemoteImages ? ' https:' : ''}`,
+    "script-src 'none'",
+    "form-action 'none'",
+    'upgrade-insecure-requests'
+  ].join('; ')
+}

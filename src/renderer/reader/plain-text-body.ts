@@ -1,0 +1,60 @@
+import { escapeHtml } from '../kit/html-text.ts'
+import { isAttribution } from './quote-text.ts'
+import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
+
+/** Punctuation after an address ends the sentence, not the address. */
+const WEB_ADDRESS = /\bhttps?:\/\/[^\s<>"']+[^\s<>"'.,;:!?)\]]/gi
+/** An attribution that the sender's client broke before its last word. */
+const LONE_WORD = /^\s*\S{1,20}\s*[:：]\s*$/
+
+export interface PlainTextOptions {
+  readonly expanded: boolean
+  /** Turns plain text into safe HTML. */
+  readonly render: (text: string) => string
+}
+
+/** A plain-text body as HTML, with the quote at its end folded. */
+export function plainTextWithFold(text: string, { expanded, render }: PlainTextOptions): string {
+  const lines = text.replace(/\r\n?/g, '\n').split('\n')
+  const start = plainQuoteStart(lines)
+  const own = lines.slice(0, Math.max(0, start)).join('\n').trimEnd()
+  if (own === '') return `<pre class="plain">${render(lines.join('\n'))}</pre>`
+  const quote = render(lines.slice(start).join('\n').trimEnd())
+  const mark: UiMark = 'quote'
+  return [
+    `<pre class="plain">${render(own)}</pre>`,
+    toggleMarkup(expanded),
+    `<pre class="plain" ${UI_ATTR}="${mark}"${expanded ? '' : ' hidden'}>${quote}</pre>`
+  ].join('')
+}
+
+/** The line where a quote begins that reaches to the end of the mail, or -1. */
+export function plainQuoteStart(lines: readonly string[]): number {
+  const last = lines.findLastIndex((line) => !isBlank(line))
+  const beforeQuote = lines.findLastIndex((line, index) => index <= last && !/^\s*>/.test(line))
+  if (beforeQuote === last) return -1
+  const candidate = lines.findLastIndex((line, index) => index <= beforeQuote && !isBlank(line))
+  const line = lines[candidate]
+  if (line === undefined) return -1
+  const previous = lines[candidate - 1]
+  if (previous !== undefined && LONE_WORD.test(line)) {
+    return isAttribution(`${previous} ${line}`) ? candidate - 1 : -1
+  }
+  return isAttribution(line) ? candidate : -1
+}
+
+/** Plain text as HTML whose web addresses can be clicked. */
+export function linkifyText(text: string): string {
+  const parts: string[] = []
+  let position = 0
+  for (const { 0: address, index } of text.matchAll(WEB_ADDRESS)) {
+    const escaped = escapeHtml(address)
+    parts.push(escapeHtml(text.slice(position, index)), `<a href="${escaped}">${escaped}</a>`)
+    position = index + address.length
+  }
+  return [...parts, escapeHtml(text.slice(position))].join('')
+}
+
+function isBlank(line: string): boolean {
+  return line.trim() === ''
+}

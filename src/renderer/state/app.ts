@@ -1,0 +1,56 @@
+import { create } from 'zustand'
+import type { AiAccount } from '../../bridge/ai.ts'
+import type { Bridge } from '../../bridge/bridge.ts'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { DEFAULT_PREFS, type Prefs } from './preferences.ts'
+
+interface AppState {
+  /** Start-up has loaded what it could. */
+  readonly ready: boolean
+  readonly platform: Bridge['platform']
+  readonly accounts: readonly MailAccount[]
+  /** Null until it has been loaded once. */
+  readonly ai: AiAccount | null
+  readonly prefs: Prefs
+  /** A sync of all inboxes is running. */
+  readonly syncing: boolean
+  readonly lastSyncAt: number | null
+}
+
+interface AppActions {
+  setReady(ready: boolean): void
+  setPlatform(platform: Bridge['platform']): void
+  setAccounts(accounts: readonly MailAccount[]): void
+  setAi(ai: AiAccount): void
+  /** For the preferences module alone; everyone else changes them through it. */
+  setPrefs(prefs: Prefs): void
+  setSyncing(syncing: boolean, finishedAt?: number): void
+}
+
+/** What the application has loaded. */
+export const useApp = create<AppState & AppActions>()((set) => ({
+  ready: false,
+  platform: 'web-demo',
+  accounts: [],
+  ai: null,
+  prefs: DEFAULT_PREFS,
+  syncing: false,
+  lastSyncAt: null,
+
+  setReady: (ready) => set({ ready }),
+  setPlatform: (platform) => set({ platform }),
+  setAccounts: (accounts) => set({ accounts }),
+  setAi: (ai) => set({ ai }),
+  setPrefs: (prefs) => set({ prefs }),
+  setSyncing: (syncing, finishedAt) => set({ syncing, ...(finishedAt !== undefined && { lastSyncAt: finishedAt }) })
+}))
+
+/** Who AI requests speak for, and whom the window greets. */
+export function currentUser(accounts: readonly MailAccount[]): { readonly name: string; readonly email: string } {
+  const first = accounts[0]
+  return first ? { name: first.displayName, email: first.email } : { name: 'You', email: '' }
+}
+
+export function accountById(accounts: readonly MailAccount[], id: string): MailAccount | undefined {
+  return accounts.find((account) => account.id === id)
+}

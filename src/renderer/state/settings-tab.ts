@@ -1,0 +1,13 @@
+export type SettingsTab =
+  | 'accounts'
+  | 'subscription'
+  | 'notifications'
+  | 'inbox'
+  | 'composing'
+  | 'safety'
+  | 'labels'
+  | 'agents'
+  | 'language'
+  | 'shortcuts'
+  | 'advanced'
+  | 'about'

@@ -1,0 +1,69 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { NO_SELECTION } from './selection.ts'
+import { useUi } from './ui.ts'
+
+const initial = useUi.getState()
+const ui = () => useUi.getState()
+beforeEach(() => {
+  vi.useFakeTimers()
+  useUi.setState(initial, true)
+  ui().setVisibleIds(['a', 'b', 'c'])
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test('stepping turns round at the ends and goes on from the last mail after the reader has closed', () => {
+  ui().selectAdjacent(1)
+  expect(ui().selectedMailId).toBe('a')
+  ui().selectMail('c')
+  ui().selectAdjacent(1)
+  expect(ui().selectedMailId).toBe('b')
+  ui().selectMail(null)
+  ui().selectAdjacent(1)
+  expect(ui().selectedMailId).toBe('c')
+  ui().setVisibleIds(['c'])
+  ui().selectAdjacent(1)
+  expect(ui().selectedMailId).toBeNull()
+})
+
+test('a click opens a mail, or checks it once something is checked', () => {
+  ui().clickMail('a', { shift: false, toggle: false })
+  ui().clickMail('b', { shift: false, toggle: true })
+  ui().clickMail('c', { shift: false, toggle: false })
+  expect(ui().selectedMailId).toBe('a')
+  expect([...ui().checked.ids]).toEqual(['b', 'c'])
+  ui().toggleChecked('gone')
+  expect(ui().checked.ids.size).toBe(2)
+})
+
+test('the same view again starts the list afresh; tab and filter stay', () => {
+  ui().setTab('unread')
+  ui().selectMail('a')
+  ui().setSearch('invoice')
+  ui().toggleChecked('b')
+  ui().setView(ui().view)
+  expect(ui()).toMatchObject({ selectedMailId: null, search: '', checked: NO_SELECTION, tab: 'unread' })
+})
+
+test('three toasts at most, each for five seconds', () => {
+  const first = ui().pushToast({ message: '1' })
+  vi.advanceTimersByTime(1000)
+  for (const message of ['2', '3', '4']) ui().pushToast({ message })
+  expect(ui().toasts.map(({ message }) => message)).toEqual(['2', '3', '4'])
+  ui().dismissToast(first)
+  vi.advanceTimersByTime(4999)
+  expect(ui().toasts).toHaveLength(3)
+  vi.advanceTimersByTime(1)
+  expect(ui().toasts).toEqual([])
+})
+
+test('settings open where they were, and a width that stays changes nothing', () => {
+  ui().openSettings('about', 'x')
+  ui().closeSettings()
+  ui().openSettings()
+  expect(ui().settings).toEqual({ open: true, tab: 'about' })
+  const { paneWidths } = ui()
+  ui().setPaneWidth('list', 360.2)
+  expect(ui().paneWidths).toBe(paneWidths)
+})

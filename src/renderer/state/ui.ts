@@ -1,0 +1,205 @@
+import { create } from 'zustand'
+import type { RealProvider } from '../../shared/providers.ts'
+import { clampPaneWidth, DEFAULT_PANE_WIDTHS, type Pane, type PaneWidths } from '../kit/pane-widths.ts'
+import { DEFAULT_FILTER, type ListTab, type MailFilter, withKnownAccounts } from './mail-filter.ts'
+import { isOnboardingDismissed, setOnboardingDismissed } from './onboarding.ts'
+import {
+  type CheckedSelection,
+  extendRange,
+  keepListed,
+  listed,
+  NO_SELECTION,
+  selectAll,
+  selectRange,
+  toggleId
+} from './selection.ts'
+import type { SettingsTab } from './settings-tab.ts'
+import { MAX_TOASTS, TOAST_TTL_MS, type Toast } from './toasts.ts'
+import type { View } from './view.ts'
+
+export interface SubscriptionPrompt {
+  readonly reason: 'welcome' | 'quota'
+  readonly feature?: string
+  readonly detail?: string
+}
+
+interface UiState {
+  readonly view: View
+  readonly tab: ListTab
+  readonly filter: MailFilter
+  /** The mail open in the reader. */
+  readonly selectedMailId: string | null
+  /** The mail opened last; stepping goes on from it after the reader has closed. */
+  readonly cursorMailId: string | null
+  /** The rows of the list in their order, as the list shows them. */
+  readonly visibleIds: readonly string[]
+  readonly checked: CheckedSelection
+  readonly search: string
+  readonly sidebarCollapsed: boolean
+  readonly expandedNav: readonly string[]
+  readonly readerExpanded: boolean
+  readonly paneWidths: PaneWidths
+  readonly settings: { readonly open: boolean; readonly tab: SettingsTab; readonly accountId?: string }
+  readonly addAccountOpen: boolean
+  readonly addAccountProvider: RealProvider | null
+  readonly aiSignIn: { readonly then?: () => void } | null
+  readonly mailboxPrompt: { readonly accountId: string; readonly email: string } | null
+  readonly subscriptionPrompt: SubscriptionPrompt | null
+  readonly onboardingDismissed: boolean
+  readonly toasts: readonly Toast[]
+}
+
+interface UiActions {
+  setView(view: View): void
+  setTab(tab: ListTab): void
+  setFilter(filter: MailFilter): void
+  pruneFilterAccounts(accountIds: readonly string[]): void
+  selectMail(id: string | null): void
+  setVisibleIds(ids: readonly string[]): void
+  /** Opens the next row, or the one before. */
+  selectAdjacent(direction: 1 | -1, fromId?: string): void
+  clickMail(id: string, keys: { readonly shift: boolean; readonly toggle: boolean }): void
+  toggleChecked(id: string): void
+  extendChecked(direction: 1 | -1): void
+  checkAll(): void
+  clearChecked(): void
+  setSearch(search: string): void
+  toggleSidebar(): void
+  toggleNavExpanded(key: string): void
+  expandNav(key: string): void
+  toggleReaderExpanded(): void
+  setPaneWidth(pane: Pane, width: number): void
+  openSettings(tab?: SettingsTab, accountId?: string): void
+  closeSettings(): void
+  closeAccountSettings(accountId: string): void
+  setAddAccountOpen(open: boolean, provider?: RealProvider): void
+  openAiSignIn(then?: () => void): void
+  closeAiSignIn(): void
+  offerMailboxSignIn(mailbox: { readonly accountId: string; readonly email: string }): void
+  closeMailboxPrompt(): void
+  openSubscriptionPrompt(prompt: SubscriptionPrompt): void
+  closeSubscriptionPrompt(): void
+  dismissOnboarding(): void
+  pushToast(toast: Pick<Toast, 'message' | 'action'> & { readonly tone?: Toast['tone'] }): string
+  dismissToast(id: string): void
+}
+
+const FRESH_LIST = { selectedMailId: null, cursorMailId: null, checked: NO_SELECTION } as const
+
+let toastCount = 0
+
+/** Everything about the window that isn't stored: what it shows, what is open, checked and typed. */
+export const useUi = create<UiState & UiActions>()((set, get) => ({
+  view: { kind: 'inbox' },
+  tab: 'all',
+  filter: DEFAULT_FILTER,
+  ...FRESH_LIST,
+  visibleIds: [],
+  search: '',
+  sidebarCollapsed: true,
+  expandedNav: [],
+  readerExpanded: false,
+  paneWidths: DEFAULT_PANE_WIDTHS,
+  settings: { open: false, tab: 'accounts' },
+  addAccountOpen: false,
+  addAccountProvider: null,
+  aiSignIn: null,
+  mailboxPrompt: null,
+  subscriptionPrompt: null,
+  onboardingDismissed: isOnboardingDismissed(),
+  toasts: [],
+
+  setView: (view) => set({ view, ...FRESH_LIST, visibleIds: [], search: '', readerExpanded: false }),
+  setTab: (tab) => set({ tab, ...FRESH_LIST }),
+  setFilter: (filter) => set({ filter, ...FRESH_LIST }),
+  pruneFilterAccounts: (accountIds) => set(({ filter }) => ({ filter: withKnownAccounts(filter, accountIds) })),
+
+  selectMail: (id) =>
+    set(id === null ? { selectedMailId: null, readerExpanded: false } : { selectedMailId: id, cursorMailId: id }),
+  setVisibleIds: (ids) => set(({ checked }) => ({ visibleIds: ids, checked: keepListed(checked, ids) })),
+  selectAdjacent: (direction, fromId) => get().selectMail(adjacentMail(get(), direction, fromId)),
+  clickMail(id, { shift, toggle }) {
+    const { checked, visibleIds, selectedMailId, selectMail } = get()
+    if (shift) set({ checked: selectRange(checked, visibleIds, id, selectedMailId) })
+    else if (toggle || checked.ids.size > 0) set({ checked: toggleId(checked, id) })
+    else selectMail(id)
+  },
+  toggleChecked: (id) =>
+    set(({ checked, visibleIds }) => (visibleIds.includes(id) ? { checked: toggleId(checked, id) } : {})),
+  extendChecked: (direction) =>
+    set(({ checked, visibleIds, selectedMailId }) => ({
+      checked: extendRange(checked, visibleIds, direction, selectedMailId)
+    })),
+  checkAll: () => set(({ visibleIds }) => ({ checked: selectAll(visibleIds) })),
+  clearChecked: () => set({ checked: NO_SELECTION }),
+  setSearch: (search) => set({ search }),
+
+  toggleSidebar: () =>
+    set(({ sidebarCollapsed, readerExpanded }) =>
+      !sidebarCollapsed && !readerExpanded
+        ? { sidebarCollapsed: true }
+        : { sidebarCollapsed: false, readerExpanded: false }
+    ),
+  toggleNavExpanded: (key) =>
+    set(({ expandedNav }) => ({
+      expandedNav: expandedNav.includes(key) ? expandedNav.filter((each) => each !== key) : [...expandedNav, key]
+    })),
+  expandNav: (key) =>
+    set(({ expandedNav }) => (expandedNav.includes(key) ? {} : { expandedNav: [...expandedNav, key] })),
+  toggleReaderExpanded: () => set(({ readerExpanded }) => ({ readerExpanded: !readerExpanded })),
+  setPaneWidth: (pane, width) =>
+    set(({ paneWidths }) => {
+      const clamped = clampPaneWidth(pane, width)
+      return clamped === paneWidths[pane] ? {} : { paneWidths: { ...paneWidths, [pane]: clamped } }
+    }),
+
+  openSettings: (tab, accountId) =>
+    set(({ settings }) => ({
+      settings: { open: true, tab: tab ?? settings.tab, ...(accountId !== undefined && { accountId }) },
+      aiSignIn: null,
+      subscriptionPrompt: null
+    })),
+  closeSettings: () => set(({ settings }) => ({ settings: { open: false, tab: settings.tab } })),
+  closeAccountSettings: (accountId) =>
+    set(({ settings: { accountId: shown, ...settings } }) => (shown === accountId ? { settings } : {})),
+  setAddAccountOpen: (open, provider) =>
+    set({ addAccountOpen: open, addAccountProvider: open ? (provider ?? null) : null }),
+
+  openAiSignIn: (then) => set({ aiSignIn: then ? { then } : {} }),
+  closeAiSignIn: () => set({ aiSignIn: null }),
+  offerMailboxSignIn: ({ accountId, email }) => set({ mailboxPrompt: { accountId, email } }),
+  closeMailboxPrompt: () => set({ mailboxPrompt: null }),
+  openSubscriptionPrompt: (subscriptionPrompt) => set({ subscriptionPrompt }),
+  closeSubscriptionPrompt: () => set({ subscriptionPrompt: null }),
+  dismissOnboarding() {
+    setOnboardingDismissed()
+    set({ onboardingDismissed: true })
+  },
+
+  pushToast({ tone = 'default', ...toast }) {
+    toastCount++
+    const id = `toast-${toastCount}`
+    set(({ toasts }) => ({ toasts: [...toasts, { ...toast, id, tone }].slice(-MAX_TOASTS) }))
+    setTimeout(() => get().dismissToast(id), TOAST_TTL_MS)
+    return id
+  },
+  dismissToast: (id) =>
+    set(({ toasts }) =>
+      toasts.some((toast) => toast.id === id) ? { toasts: toasts.filter((toast) => toast.id !== id) } : {}
+    )
+}))
+
+/** The row to open after a step. At either end it goes the other way, so that a removed mail has a successor. */
+function adjacentMail(
+  { visibleIds, selectedMailId, cursorMailId }: UiState,
+  direction: 1 | -1,
+  fromId: string | undefined
+): string | null {
+  const current = fromId ?? selectedMailId
+  if (current === null && listed(visibleIds, cursorMailId)) {
+    return visibleIds[visibleIds.indexOf(cursorMailId) + direction] ?? cursorMailId
+  }
+  if (!listed(visibleIds, current)) return visibleIds[0] ?? null
+  const position = visibleIds.indexOf(current)
+  return visibleIds[position + direction] ?? visibleIds[position - direction] ?? null
+}

@@ -1,0 +1,17 @@
+import { getBridge } from './bridge.ts'
+
+export const APP_NAME = 'Pelliwick'
+export const APP_WEBSITE = 'https://pelliwick.example'
+export const APP_WEBSITE_LABEL = 'pelliwick.example'
+
+/** Opens a page of the maker's website in the user's browser. */
+export function openWebsite(path = ''): void {
+  openLink(`${APP_WEBSITE}${path}`)
+}
+
+/** Hands an address to the system. What it refuses is no news to the user. */
+export function openLink(url: string): void {
+  getBridge()
+    .system.openExternal(url)
+    .catch((error: unknown) => console.error('[pelliwick] Could not open a link.', error))
+}

@@ -1,0 +1,129 @@
+import type { SyncResult } from '../../bridge/mail.ts'
+import { makeMailId } from '../../shared/mail-ids.ts'
+import type { PelliwickDB } from './database.ts'
+import { deleteKeys } from './delete-keys.ts'
+import { mergeMessage } from './merge-message.ts'
+import { type MergeOptions, never } from './merge-options.ts'
+import type { StoredMessage } from './message-row.ts'
+import { deleteMessages, putMessages } from './messages.ts'
+import { sameFlags } from './patch-messages.ts'
+import { type ImapCheckpoint, isGmailCheckpoint } from './sync-state.ts'
+
+export async function mergeImapResult(
+  database: PelliwickDB,
+  result: SyncResult,
+  { hasPendingFlags = never, movedAway = never }: MergeOptions
+): Promise<StoredMessage[]> {
+  const { accountId, folder } = result
+  const { messages, bodies, syncStates, insights } = database
+  return database.transaction('rw', messages, bodies, syncStates, insights, async () => {
+    const state = await syncStates.get([accountId, folder])
+    const previous = state && !isGmailCheckpoint(state) ? state : undefined
+    if (result.reset) {
+      const cachedIds = await messages.where('[accountId+folder]').equals([accountId, folder]).primaryKeys()
+      await deleteWithInsights(database, cachedIds)
+    }
+
+    const fetched = result.messages.filter(({ id }) => !movedAway(id))
+    const cached = await messages.bulkGet(fetched.map(({ id }) => id))
+    const merged = fetched.map((message, index) => {
+      const row = cached[index]
+      const fresh = mergeMessage(message, row)
+      return row && hasPendingFlags(row.id) ? { ...fresh, flags: row.flags } : fresh
+    })
+    await putMessages(database, merged)
+
+    await updateFlags(database, result, hasPendingFlags)
+    await deleteWithInsights(database, await vanishedIds(database, result, previous))
+    await syncStates.put(nextCheckpoint(result, previous))
+    return merged.filter((_, index) => !cached[index])
+  })
+}
+
+async function updateFlags(
+  { messages }: PelliwickDB,
+  result: SyncResult,
+  hasPendingFlags: (id: string) => boolean
+): Promise<void> {
+  const updates = [...result.flagUpdates, ...((!result.reset && result.reconciledFlags?.updates) || [])]
+  const flags = new Map(updates.map((update) => [idOf(result, update.uid), update.flags]))
+  const rows = await messages.bulkGet([...flags.keys()])
+  await messages.bulkPut(
+    rows.flatMap((row) => {
+      const current = row && flags.get(row.id)
+      return current && !sameFlags(row.flags, current) && !hasPendingFlags(row.id) ? [{ ...row, flags: current }] : []
+    })
+  )
+}
+
+/** The cached messages that the server no longer has. */
+async function vanishedIds(
+  database: PelliwickDB,
+  result: SyncResult,
+  previous: ImapCheckpoint | undefined
+): Promise<string[]> {
+  const { vanishedUids, flagUpdates, reconciledFlags } = result
+  const vanished = new Set(vanishedUids.map((uid) => idOf(result, uid)))
+  const reported = await idsBetween(database, result, Math.min(...vanishedUids), Math.max(...vanishedUids))
+
+  // The server listed every message from the lowest of these up to the page's newest, so whatever is cached in
+  // that range and not listed has been expunged.
+  const listed = new Set(flagUpdates.map(({ uid }) => idOf(result, uid)))
+  const newest = previous?.uidValidity === result.uidValidity ? previous.highestUid : 0
+  const inWindow = await idsBetween(database, result, Math.min(...flagUpdates.map(({ uid }) => uid)), newest)
+
+  // A message whose flags were asked for and not answered is gone, too.
+  const answered = new Set(reconciledFlags?.updates.map(({ uid }) => uid))
+  const asked = (!result.reset && reconciledFlags?.requestedUids) || []
+
+  return [
+    ...new Set([
+      ...reported.filter((id) => vanished.has(id)),
+      ...inWindow.filter((id) => !listed.has(id)),
+      ...asked.filter((uid) => !answered.has(uid)).map((uid) => idOf(result, uid))
+    ])
+  ]
+}
+
+async function idsBetween(
+  { messages }: PelliwickDB,
+  { accountId, folder }: SyncResult,
+  lowest: number,
+  highest: number
+): Promise<string[]> {
+  // The extremes of an empty list lie the wrong way round.
+  if (lowest > highest) return []
+  return messages
+    .where('[accountId+folder+uid]')
+    .between([accountId, folder, lowest], [accountId, folder, highest], true, true)
+    .primaryKeys()
+}
+
+function idOf({ accountId, folder, uidValidity }: SyncResult, uid: number): string {
+  return makeMailId(accountId, folder, uidValidity, uid)
+}
+
+async function deleteWithInsights(database: PelliwickDB, ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return
+  await deleteMessages(database, ids)
+  await deleteKeys(database.insights, ids)
+}
+
+/** Replaces the previous one: each field is kept or dropped by a rule of its own. */
+function nextCheckpoint(result: SyncResult, previous: ImapCheckpoint | undefined): ImapCheckpoint {
+  const { accountId, folder, uidValidity, highestUid, reset, reconciledFlags } = result
+  const continued = !reset && previous?.uidValidity === uidValidity ? previous : undefined
+  const { oldestUid, olderExhausted, repairThroughUid = 0 } = continued ?? {}
+  const scanned = reconciledFlags ? Math.max(...reconciledFlags.requestedUids) : previous?.flagScanUid
+  return {
+    accountId,
+    folder,
+    uidValidity,
+    highestUid,
+    lastSyncAt: Date.now(),
+    ...(oldestUid !== undefined && { oldestUid }),
+    ...(olderExhausted !== undefined && { olderExhausted }),
+    ...(highestUid < repairThroughUid && { repairThroughUid }),
+    ...(!reset && scanned !== undefined && { flagScanUid: scanned })
+  }
+}

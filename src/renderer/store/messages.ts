@@ -1,0 +1,62 @@
+import type { PelliwickDB } from './database.ts'
+import { deleteKeys } from './delete-keys.ts'
+import { INBOX } from './mail-keys.ts'
+import { joinBody, type MessageBody, type MessageRow, type StoredMessage, toBody, toRow } from './message-row.ts'
+
+/** Stores messages, each in place of an earlier copy. A message's row and body always change together. */
+export async function putMessages(database: PelliwickDB, messages: readonly StoredMessage[]): Promise<void> {
+  if (messages.length === 0) return
+  await database.transaction('rw', database.messages, database.bodies, async () => {
+    await database.messages.bulkPut(messages.map(toRow))
+    await database.bodies.bulkPut(messages.map(toBody))
+  })
+}
+
+export async function deleteMessages(database: PelliwickDB, ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return
+  await database.transaction('rw', database.messages, database.bodies, async () => {
+    await deleteKeys(database.messages, ids)
+    await deleteKeys(database.bodies, ids)
+  })
+}
+
+/** Writes rows back that had been taken away, with those of their bodies that there are. */
+export async function restoreMessages(
+  database: PelliwickDB,
+  rows: readonly MessageRow[],
+  bodies: readonly (MessageBody | undefined)[]
+): Promise<void> {
+  await database.transaction('rw', database.messages, database.bodies, async () => {
+    await database.messages.bulkPut([...rows])
+    await database.bodies.bulkPut(bodies.filter((body) => body !== undefined))
+  })
+}
+
+/** Stores a body that was fetched later, unless its row has gone meanwhile. */
+export async function replaceBody(database: PelliwickDB, id: string, body: Omit<MessageBody, 'id'>): Promise<void> {
+  await database.transaction('rw', database.messages, database.bodies, async () => {
+    if ((await database.messages.where('id').equals(id).count()) === 0) return
+    await database.bodies.put(toBody({ id, ...body }))
+  })
+}
+
+export async function getFullMessage(database: PelliwickDB, id: string): Promise<StoredMessage | undefined> {
+  const [row, body] = await Promise.all([database.messages.get(id), database.bodies.get(id)])
+  return row && joinBody(row, body)
+}
+
+/** The account's copy of a message, the one in the inbox if there are several. */
+export async function findByMessageId(
+  database: PelliwickDB,
+  accountId: string,
+  messageId: string
+): Promise<StoredMessage | undefined> {
+  if (messageId === '') return undefined
+  const copies = await database.messages
+    .where('messageId')
+    .equals(messageId)
+    .filter((row) => row.accountId === accountId)
+    .toArray()
+  const copy = copies.find(({ folder }) => folder === INBOX) ?? copies[0]
+  return copy && joinBody(copy, await database.bodies.get(copy.id))
+}

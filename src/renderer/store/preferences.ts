@@ -1,0 +1,74 @@
+import { useApp } from '../state/app.ts'
+import { type Prefs, readPrefs } from '../state/preferences.ts'
+import { toastError } from '../state/toast-error.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from './database.ts'
+
+const KEY = 'prefs'
+
+/** Whether the window knows the stored record. Until then a change must not replace it with defaults. */
+let loaded = false
+
+export async function loadPrefs(desktopOs?: string): Promise<Prefs> {
+  const entry = await db.prefs.get(KEY)
+  loaded = true
+  return readPrefs(entry?.value, desktopOs)
+}
+
+/** Shows the change at once, then stores the whole record. */
+export async function updatePrefs(patch: Partial<Prefs>): Promise<void> {
+  const { prefs, setPrefs } = useApp.getState()
+  const changed = { ...prefs, ...patch }
+  setPrefs(changed)
+  if (loaded) {
+    await db.prefs.put({ key: KEY, value: changed })
+    return
+  }
+  await db.transaction('rw', db.prefs, async () => {
+    const stored = await db.prefs.get(KEY)
+    await db.prefs.put({ key: KEY, value: { ...readPrefs(stored?.value), ...patch } })
+  })
+}
+
+/** For a control of the settings: the new value stays in the window, and the user learns that it won't last. */
+export function saveSetting(patch: Partial<Prefs>): void {
+  updatePrefs(patch).catch((error: unknown) => toastError(error, 'Could not save the setting.'))
+}
+
+/** Puts the preferences to use once they are there, and keeps sidebar and panes in them from then on. */
+export function applyPrefsOnceLoaded(loading: Promise<Prefs>): () => void {
+  let stops: readonly (() => void)[] = []
+  let stopped = false
+  loading.then(
+    (prefs) => {
+      useApp.getState().setPrefs(prefs)
+      if (!stopped) stops = [persistSidebar(prefs.sidebarCollapsed), persistPaneWidths(prefs.paneWidths)]
+    },
+    () => {
+      // Start-up reports it.
+    }
+  )
+  return () => {
+    stopped = true
+    for (const stop of stops) stop()
+  }
+}
+
+export function persistSidebar(collapsed: boolean): () => void {
+  // Set before watching, or loading it would save it.
+  useUi.setState({ sidebarCollapsed: collapsed })
+  return useUi.subscribe(({ sidebarCollapsed }, previous) => {
+    if (sidebarCollapsed === previous.sidebarCollapsed) return
+    updatePrefs({ sidebarCollapsed }).catch((error: unknown) =>
+      toastError(error, 'Could not save the sidebar setting.')
+    )
+  })
+}
+
+export function persistPaneWidths(widths: Prefs['paneWidths']): () => void {
+  useUi.setState({ paneWidths: widths })
+  return useUi.subscribe(({ paneWidths }, previous) => {
+    if (paneWidths === previous.paneWidths) return
+    updatePrefs({ paneWidths }).catch((error: unknown) => toastError(error, 'Could not save the pane sizes.'))
+  })
+}

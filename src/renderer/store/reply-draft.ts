@@ -1,0 +1,51 @@
+import type { MailAddress } from '../../shared/email-address.ts'
+import { sameEmail } from '../../shared/email-address.ts'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import type { PelliwickDB } from './database.ts'
+
+/** A reply that was written unasked and waits for the user. */
+export interface ReplyDraft {
+  /** Made from the mailbox and the answered Message-ID, so that it is the same on every device. */
+  readonly id: string
+  /** The address of the mailbox, in lower case. */
+  readonly account: string
+  readonly messageId: string
+  readonly references: readonly string[]
+  readonly from: MailAddress
+  /** The recipients of the reply. */
+  readonly to: readonly MailAddress[]
+  readonly cc: readonly MailAddress[]
+  /** The subject, date and preview of the answered mail. */
+  readonly subject: string
+  readonly date: number
+  readonly snippet: string
+  readonly need: 'needed' | 'optional'
+  readonly reason: string
+  readonly text: string
+  readonly createdAt: number
+  /** Differs from `createdAt` once the user has changed the text. */
+  readonly updatedAt: number
+  /** The version that the account sync has confirmed; 0 is none. */
+  readonly version: number
+  /** Changes that the account sync hasn't confirmed yet. */
+  readonly edits: number
+}
+
+/** What was decided for a mail, so that nobody is asked about it twice. */
+export interface ReplyCheck {
+  readonly id: string
+  readonly decision: 'needed' | 'optional' | 'none' | 'skipped' | 'handled'
+  readonly checkedAt: number
+}
+
+export function accountOfDraft(
+  draft: Pick<ReplyDraft, 'account'>,
+  accounts: readonly MailAccount[]
+): MailAccount | undefined {
+  return accounts.find(({ email }) => sameEmail(email, draft.account))
+}
+
+/** Every waiting draft, the latest answered mail first. */
+export function listReplyDrafts(database: PelliwickDB): Promise<ReplyDraft[]> {
+  return database.replyDrafts.orderBy('date').reverse().toArray()
+}

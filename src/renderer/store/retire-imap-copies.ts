@@ -1,0 +1,42 @@
+import type { PelliwickDB } from './database.ts'
+import { INBOX } from './mail-keys.ts'
+import { rememberMetadata } from './mail-metadata.ts'
+import { deleteMessages } from './messages.ts'
+import { isGmailCheckpoint } from './sync-state.ts'
+
+const BATCH_SIZE = 200
+
+/**
+ * Clears what was cached over IMAP when an account is now read over the Gmail API: the same mail comes back
+ * under other ids and inherits from what is remembered here. With the inbox go the account's other IMAP
+ * folders: Gmail has no folders of those names, and every action on their mail would fail.
+ */
+export async function retireImapCopies(
+  database: PelliwickDB,
+  accountId: string,
+  folder: string,
+  replacesCheckpoint: boolean
+): Promise<void> {
+  const { messages, syncStates } = database
+  const wholeAccount = folder === INBOX && replacesCheckpoint
+  const ids = await (wholeAccount
+    ? messages.where('accountId').equals(accountId).primaryKeys()
+    : messages.where('[accountId+folder]').equals([accountId, folder]).primaryKeys())
+  for (let start = 0; start < ids.length; start += BATCH_SIZE) {
+    const rows = await messages.bulkGet(ids.slice(start, start + BATCH_SIZE))
+    const imapRows = rows
+      .filter((row) => row !== undefined)
+      .filter(({ gmailMessageId }) => gmailMessageId === undefined)
+    await rememberMetadata(database, imapRows)
+    await deleteMessages(
+      database,
+      imapRows.map(({ id }) => id)
+    )
+  }
+  if (!wholeAccount) return
+  await syncStates
+    .where('accountId')
+    .equals(accountId)
+    .filter((state) => !isGmailCheckpoint(state))
+    .delete()
+}

@@ -1,0 +1,31 @@
+import type { Insight } from '../../bridge/ai.ts'
+import { categorizeMail } from './categorize-mail.ts'
+import type { PelliwickDB } from './database.ts'
+
+/**
+ * Stores a mail's summary with its effect on the mail's labels and category. The labels of an earlier summary
+ * go; those that the user set stay. Discovered labels stay beside an offline summary and give way to AI's.
+ */
+export async function saveInsight(database: PelliwickDB, insight: Insight): Promise<void> {
+  await database.transaction('rw', database.insights, database.messages, async () => {
+    const previous = await database.insights.get(insight.mailId)
+    const row = await database.messages.get(insight.mailId)
+
+    const takenBack = new Set([...(previous?.addedLabels ?? previous?.labels ?? []), ...(row?.discoveredLabels ?? [])])
+    const kept = (row?.labels ?? []).filter((label) => !takenBack.has(label))
+    const addedLabels = insight.labels.filter((label) => !kept.includes(label))
+    await database.insights.put({ ...insight, addedLabels })
+    if (!row) return
+
+    const byAi = insight.source === 'claude'
+    const { discoveredLabels = [], ...rest } = row
+    // One that the user took off the mail must not come back.
+    const discovered = byAi ? [] : discoveredLabels.filter((label) => row.labels.includes(label))
+    await database.messages.put({
+      ...rest,
+      category: byAi ? categorizeMail(row, insight.category) : row.category,
+      labels: [...new Set([...kept, ...discovered, ...insight.labels])],
+      ...(discovered.length > 0 && { discoveredLabels: discovered })
+    })
+  })
+}

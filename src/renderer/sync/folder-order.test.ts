@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import type { MailFolder, SpecialUse } from '../../shared/mail-message.ts'
+import { archivePath, folderLeafName, orderFolders } from './folder-order.ts'
+
+const folder = (path: string, specialUse?: SpecialUse, delimiter = '/'): MailFolder => ({
+  path,
+  name: path,
+  delimiter,
+  ...(specialUse && { specialUse })
+})
+
+test.each([
+  [
+    'special folders first, and no depth below them',
+    [
+      folder('Work'),
+      folder('INBOX', 'inbox'),
+      folder('Archive', 'archive'),
+      folder('INBOX/Receipts'),
+      folder('Sent Items', 'sent')
+    ],
+    ['INBOX 0', 'Sent Items 0', 'Archive 0', 'INBOX/Receipts 0', 'Work 0']
+  ],
+  [
+    'children right after their parent, numbers by their value',
+    ['projects-old', 'Projects/10', 'Projects', 'Projects/2'].map((path) => folder(path)),
+    ['Projects 0', 'Projects/2 1', 'Projects/10 1', 'projects-old 0']
+  ],
+  ['only parents that are listed', [folder('A/B/C'), folder('A')], ['A 0', 'A/B/C 1']],
+  ['no tree without a delimiter', [folder('A.B', undefined, ''), folder('A', undefined, '')], ['A 0', 'A.B 0']]
+])('%s', (_, folders, ordered) => {
+  expect(orderFolders(folders).map(({ path, depth }) => `${path} ${depth}`)).toEqual(ordered)
+})
+
+test('without an archive, all mail is where mail is archived', () => {
+  expect(archivePath([folder('All', 'all'), folder('Old', 'archive')])).toBe('Old')
+  expect(archivePath([folder('Sent', 'sent'), folder('All', 'all')])).toBe('All')
+  expect(archivePath([])).toBeUndefined()
+})
+
+test('a folder is named by the last part of its path, if that has any text', () => {
+  expect([folderLeafName('a/b'), folderLeafName('a/b/'), folderLeafName('a.b', '.')]).toEqual(['b', 'a/b/', 'b'])
+})

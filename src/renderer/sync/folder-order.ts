@@ -1,0 +1,83 @@
+import type { MailFolder, SpecialUse } from '../../shared/mail-message.ts'
+import type { MailboxRole } from '../state/view.ts'
+
+export interface OrderedFolder extends MailFolder {
+  /** How many of its parents are listed above it. */
+  readonly depth: number
+}
+
+/** In the order in which they stand above the other folders. */
+export const SPECIAL_NAMES: Readonly<Record<SpecialUse, string>> = {
+  inbox: 'Inbox',
+  flagged: 'Starred',
+  drafts: 'Drafts',
+  sent: 'Sent',
+  archive: 'Archive',
+  junk: 'Spam',
+  trash: 'Trash',
+  all: 'All Mail'
+}
+const SPECIAL_ORDER = Object.keys(SPECIAL_NAMES)
+
+/** The special folders that can be shown across all accounts. */
+export const MAILBOXES: readonly { readonly role: MailboxRole; readonly label: string }[] = (
+  ['sent', 'archive', 'junk', 'trash'] as const
+).map((role) => ({ role, label: SPECIAL_NAMES[role] }))
+
+const NOT_DESTINATIONS: readonly (SpecialUse | undefined)[] = ['drafts', 'flagged', 'all']
+
+const byName = new Intl.Collator(undefined, { sensitivity: 'base', numeric: true })
+
+/** Special folders first, then the others as a tree. */
+export function orderFolders(folders: readonly MailFolder[]): OrderedFolder[] {
+  const special = SPECIAL_ORDER.flatMap((use) => folders.filter(({ specialUse }) => specialUse === use))
+  const regular = folders.filter(({ specialUse }) => specialUse === undefined).sort(byTreePath)
+  const paths = new Set(regular.map(({ path }) => path))
+  return [
+    ...special.map((folder) => ({ ...folder, depth: 0 })),
+    ...regular.map((folder) => ({
+      ...folder,
+      depth: ancestorPaths(folder).filter((path) => paths.has(path)).length
+    }))
+  ]
+}
+
+/** Orders folders so that a parent comes right before its children. */
+export function byTreePath(one: MailFolder, other: MailFolder): number {
+  const [names, otherNames] = [segments(one), segments(other)]
+  for (const [index, name] of names.entries()) {
+    const otherName = otherNames[index]
+    const order = otherName === undefined ? 1 : byName.compare(name, otherName)
+    if (order !== 0) return order
+  }
+  return names.length - otherNames.length
+}
+
+/** Outermost first. */
+export function ancestorPaths(folder: MailFolder): string[] {
+  const names = segments(folder)
+  return names.slice(1).map((_, index) => names.slice(0, index + 1).join(folder.delimiter))
+}
+
+function segments({ path, delimiter }: MailFolder): string[] {
+  return delimiter === '' ? [path] : path.split(delimiter)
+}
+
+export function isMoveDestination({ specialUse }: MailFolder): boolean {
+  return !NOT_DESTINATIONS.includes(specialUse)
+}
+
+/** Where archived mail goes; some accounts have no archive but a folder with all mail. */
+export function archivePath(folders: readonly MailFolder[]): string | undefined {
+  const first = (use: SpecialUse) => folders.find(({ specialUse }) => specialUse === use)?.path
+  return first('archive') ?? first('all')
+}
+
+export function folderDisplayName({ specialUse, name }: MailFolder): string {
+  return specialUse ? SPECIAL_NAMES[specialUse] : name
+}
+
+/** The last part of a path, where the folder itself isn't known. */
+export function folderLeafName(path: string, delimiter = '/'): string {
+  return path.slice(path.lastIndexOf(delimiter) + delimiter.length) || path
+}

@@ -1,0 +1,103 @@
+import { create } from 'zustand'
+import type { SpecialUse } from '../../shared/mail-message.ts'
+import { singleFlightByKey } from '../../shared/single-flight.ts'
+import { getBridge } from '../state/bridge.ts'
+import type { View } from '../state/view.ts'
+import { archivePath, type OrderedFolder, orderFolders } from './folder-order.ts'
+
+export type FolderList =
+  { readonly status: 'loading' | 'error' } | { readonly status: 'ready'; readonly folders: readonly OrderedFolder[] }
+
+export type FolderLists = Readonly<Record<string, FolderList>>
+
+/** Names one folder of one account. */
+export interface FolderReference {
+  readonly accountId: string
+  readonly folder: string
+}
+
+interface FoldersState {
+  /** By account; none while nobody has asked for its folders. */
+  readonly lists: FolderLists
+  /** The keys of the folders that are being synced. */
+  readonly syncing: Readonly<Record<string, true>>
+}
+
+interface FoldersActions {
+  setList(accountId: string, list: FolderList): void
+  setSyncing(key: string, on: boolean): void
+  /** Forgets the lists of all other accounts. */
+  keepAccounts(accountIds: readonly string[]): void
+}
+
+export const useFolders = create<FoldersState & FoldersActions>()((set) => ({
+  lists: {},
+  syncing: {},
+
+  setList: (accountId, list) => set(({ lists }) => ({ lists: { ...lists, [accountId]: list } })),
+  setSyncing: (key, on) =>
+    set(({ syncing: { [key]: _, ...others } }) => ({ syncing: on ? { ...others, [key]: true } : others })),
+  keepAccounts: (accountIds) =>
+    set(({ lists }) => ({
+      lists: Object.fromEntries(Object.entries(lists).filter(([accountId]) => accountIds.includes(accountId)))
+    }))
+}))
+
+/** Resolves when the load has ended, well or not: the list then says how. */
+export const loadFolders = singleFlightByKey(async (accountId: string): Promise<void> => {
+  const { setList } = useFolders.getState()
+  // A list that is there stays in sight until the new one arrives.
+  const wasReady = isReady(accountId)
+  if (!wasReady) setList(accountId, { status: 'loading' })
+  try {
+    setList(accountId, { status: 'ready', folders: orderFolders(await getBridge().mail.listFolders(accountId)) })
+  } catch (error) {
+    console.error('[folders]', accountId, error)
+    if (!wasReady) setList(accountId, { status: 'error' })
+  }
+})
+
+export function loadMissingFolderLists(accountIds: readonly string[]): void {
+  for (const accountId of accountIds) if (!isReady(accountId)) void loadFolders(accountId)
+}
+
+export function findFolder(accountId: string, path: string): OrderedFolder | undefined {
+  return readyFolders(useFolders.getState().lists, accountId).find((folder) => folder.path === path)
+}
+
+export function archiveFolder(accountId: string): string | undefined {
+  return archivePath(readyFolders(useFolders.getState().lists, accountId))
+}
+
+export function folderRole(accountId: string, path: string): SpecialUse | undefined {
+  return findFolder(accountId, path)?.specialUse
+}
+
+/** The folder with this role in each account that has one. */
+export function mailboxFolders(role: SpecialUse, accountIds: readonly string[], lists: FolderLists): FolderReference[] {
+  return accountIds.flatMap((accountId) => {
+    const folder = readyFolders(lists, accountId).find(({ specialUse }) => specialUse === role)
+    return folder ? [{ accountId, folder: folder.path }] : []
+  })
+}
+
+/** The folders that a view lists besides the inboxes. */
+export function listedFolders(view: View, accountIds: readonly string[], lists: FolderLists): FolderReference[] {
+  switch (view.kind) {
+    case 'folder':
+      return [{ accountId: view.accountId, folder: view.folder }]
+    case 'mailbox':
+      return mailboxFolders(view.role, accountIds, lists)
+    default:
+      return []
+  }
+}
+
+function isReady(accountId: string): boolean {
+  return useFolders.getState().lists[accountId]?.status === 'ready'
+}
+
+function readyFolders(lists: FolderLists, accountId: string): readonly OrderedFolder[] {
+  const list = lists[accountId]
+  return list?.status === 'ready' ? list.folders : []
+}

@@ -1,0 +1,23 @@
+/** The most that AI requests carry, in characters where nothing else is said. Both processes keep to it. */
+
+/** Mails in one label discovery, and the text of each. */
+export const MAX_LABEL_SAMPLE_MAILS = 120
+export const MAX_LABEL_SAMPLE_TEXT = 800
+
+export const MAX_TRANSLATE_CHUNK_CHARS = 6000
+export const MAX_TEXT_EDIT_CHARS = 6000
+export const MAX_TEXT_EDIT_INSTRUCTION_CHARS = 2000
+export const MAX_EXPLAIN_CHARS = 3000
+
+/** Changes in one push of the account sync. */
+export const MAX_ACCOUNT_SYNC_CHANGES = 100
+
+/** Mails attached to one question, and the text of each. */
+export const MAX_ASSISTANT_MAILS = 5
+export const MAX_ASSISTANT_MAIL_CHARS = 12_000
+export const MAX_ASSISTANT_MESSAGE_CHARS = 4000
+export const MAX_ASSISTANT_TOOL_RESULT_CHARS = 16_000
+export const MAX_ASSISTANT_TOOL_NAME_CHARS = 64
+export const MAX_ASSISTANT_TOOL_ARGUMENTS_CHARS = 2000
+/** Turns of a chat that are sent with a question. */
+export const MAX_ASSISTANT_TURNS = 200
