@@ -5,6 +5,7 @@ import {
   copyFileSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   writeFileSync
@@ -83,7 +84,7 @@ export function deliver(
   { mailbox = 'INBOX', flags = '' }: { readonly mailbox?: string; readonly flags?: string } = {}
 ): void {
   const home = join(folder, 'mail', user)
-  const maildir = mailbox === 'INBOX' ? home : join(home, `.${mailbox.replaceAll('/', '.')}`)
+  const maildir = maildirOf(folder, user, mailbox)
   for (const path of [home, maildir, ...['tmp', 'new', 'cur'].map((part) => join(maildir, part))]) {
     mkdirSync(path, { recursive: true })
     own(path)
@@ -97,6 +98,20 @@ export function deliver(
 }
 
 let deliveries = 0
+
+function maildirOf(folder: string, user: string, mailbox: string): string {
+  const home = join(folder, 'mail', user)
+  return mailbox === 'INBOX' ? home : join(home, `.${mailbox.replaceAll('/', '.')}`)
+}
+
+/** Numbers a mailbox anew, as when it was restored from a backup: UIDVALIDITY changes, and so does every UID. */
+export function renumber({ folder }: Pick<Dovecot, 'folder'>, user: string, mailbox = 'INBOX'): void {
+  const maildir = maildirOf(folder, user, mailbox)
+  const list = join(maildir, 'dovecot-uidlist')
+  const uidValidity = Number(/ V(\d+)/.exec(readFileSync(list, 'utf8'))?.[1])
+  for (const file of readdirSync(maildir)) if (file.startsWith('dovecot.index')) rmSync(join(maildir, file))
+  writeFileSync(list, `3 V${uidValidity + 1} N1\n`)
+}
 
 function configuration({ folder, imapPort, imapsPort, password }: Dovecot): string {
   const { username } = userInfo()
