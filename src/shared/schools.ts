@@ -65,13 +65,15 @@ export function findSchoolMailConfig(school: Pick<School, 'domains'>, email: str
 }
 
 function schoolId(countryCode: string, name: string, domains: string): string {
-  const words = name
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036f]/g, '')
+  const slug = withoutAccents(name)
     .toLowerCase()
-    .match(/[a-z\d]+/g)
-  const slug = words?.join('-') ?? ''
+    .replace(/[^a-z\d]+/g, '-')
+    .replace(/^-|-$/g, '')
   return `${countryCode.toLowerCase()}-${/[a-z]/.test(slug) ? slug : 'school'}-${checksum(domains)}`
+}
+
+function withoutAccents(text: string): string {
+  return /[^\0-\x7f]/.test(text) ? text.normalize('NFKD').replace(/[\u0300-\u036f]/g, '') : text
 }
 
 /** Tells schools of one name apart: eight hexadecimal digits (FNV-1a). */

@@ -1,11 +1,15 @@
 import { z } from 'zod'
 import type { AddAccountInput, UpdateAccountInput } from '../../bridge/accounts.ts'
 import { isValidEmail } from '../../shared/email-address.ts'
-import { type Endpoint, MAX_ACCOUNT_LABEL_LENGTH, REAL_PROVIDERS } from '../../shared/providers.ts'
+import {
+  type Endpoint,
+  MAX_ACCOUNT_LABEL_LENGTH,
+  MAX_SENDER_NAME_LENGTH,
+  REAL_PROVIDERS
+} from '../../shared/providers.ts'
 
 export const MISSING_SERVERS_MESSAGE = 'Enter the IMAP and SMTP server settings'
 
-const MAX_NAME_LENGTH = 200
 const MAX_PASSWORD_LENGTH = 1024
 const MAX_USERNAME_LENGTH = 320
 const MAX_HOST_LENGTH = 253
@@ -23,8 +27,8 @@ const singleLine = (maxLength: number, tooLong: string, notSingleLine: string) =
     .regex(/^[^\r\n]*$/, notSingleLine)
 
 const displayName = singleLine(
-  MAX_NAME_LENGTH,
-  `Use a sender name of up to ${MAX_NAME_LENGTH} characters`,
+  MAX_SENDER_NAME_LENGTH,
+  `Use a sender name of up to ${MAX_SENDER_NAME_LENGTH} characters`,
   'The sender name must be a single line'
 )
 

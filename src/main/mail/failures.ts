@@ -4,6 +4,9 @@ export const GONE_MESSAGE = 'This message is no longer on the server. Refresh an
 
 export const REMOVED_MESSAGE = 'This account was removed.'
 
+export const TOO_LARGE_MESSAGE =
+  'This message is too large for your mail server. Remove some attachments and try again.'
+
 const MEBIBYTE = 1024 * 1024
 
 export function sourceTooLargeMessage(maxBytes: number): string {

@@ -20,7 +20,7 @@ const searchIndex: readonly IndexedSchool[] = SCHOOL_DIRECTORY.map((school) => {
   return {
     school,
     name: fold(school.name),
-    keys: [...school.aliases, ...school.domains, initials(words), initials(mainWords)].map(fold)
+    keys: [...[...school.aliases, initials(words), initials(mainWords)].map(fold), ...school.domains]
   }
 })
 
@@ -33,17 +33,20 @@ export function searchSchools(query: string, limit: number = DEFAULT_RESULTS): S
   const count = Math.min(Math.max(Math.trunc(limit), 0), MAX_RESULTS)
   if (needle === '' || count === 0) return []
   const parts = needle.split(/\s+/)
-  return searchIndex
-    .flatMap((entry) => {
-      const score = scoreOf(entry, needle, parts)
-      return score === null ? [] : [{ school: entry.school, score }]
-    })
-    .sort((a, b) => a.score - b.score || collator.compare(a.school.name, b.school.name))
-    .slice(0, count)
-    .map(({ school }) => school)
+  const byScore: [School[], School[], School[]] = [[], [], []]
+  for (const entry of searchIndex) {
+    const score = scoreOf(entry, needle, parts)
+    if (score !== null) byScore[score].push(entry.school)
+  }
+  // One letter matches most schools: only those that will be shown are worth sorting.
+  const results: School[] = []
+  for (const schools of byScore) {
+    if (results.length < count) results.push(...schools.sort((a, b) => collator.compare(a.name, b.name)))
+  }
+  return results.slice(0, count)
 }
 
-function scoreOf({ name, keys }: IndexedSchool, needle: string, parts: readonly string[]): number | null {
+function scoreOf({ name, keys }: IndexedSchool, needle: string, parts: readonly string[]): 0 | 1 | 2 | null {
   if (name === needle || keys.includes(needle)) return 0
   if (name.startsWith(needle) || keys.some((key) => key.startsWith(needle))) return 1
   return keys.some((key) => key.includes(needle)) || parts.every((part) => name.includes(part)) ? 2 : null

@@ -90,7 +90,8 @@ export function ComposerResizeHandle({ card, minHeight }: ComposerResizeHandlePr
       tabIndex={0}
       aria-label="Resize the composer"
       aria-orientation="horizontal"
-      aria-valuenow={stored ?? undefined}
+      aria-valuenow={stored ?? minHeight}
+      aria-valuetext={stored === null ? 'Fits the text' : undefined}
       aria-valuemin={minHeight}
       title="Drag to resize · Double-click to fit the text"
       data-dragging={dragging || undefined}

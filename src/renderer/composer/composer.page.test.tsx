@@ -61,7 +61,7 @@ test('a folded draft keeps its text, its cursor and what can be undone', async (
   await expect.element(body()).not.toBeInTheDocument()
   await page.getByRole('button', { name: /^Continue writing Re: Message 1/ }).click()
   expect(compose().layout).toBe('docked')
-  await body().click()
+  await expect.element(body()).toHaveFocus()
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(compose().draft?.text).toBe('')
 })

@@ -3,6 +3,9 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { PelliwickDB } from '../store/database.ts'
+import { toRow } from '../store/message-row.ts'
+import { remapGmailReferences } from '../store/remap-gmail-references.ts'
+import { makeMessage } from '../testing/make-message.ts'
 import { useCompose } from './compose-store.ts'
 import { createDraft } from './create-draft.ts'
 import { flushDraftPersistence, startDraftPersistence } from './draft-persistence.ts'
@@ -119,4 +122,16 @@ test('a disk that fails is reported once, until it has worked again', async () =
   vi.spyOn(database.drafts, 'put').mockRejectedValue('no reason')
   await type('d')
   expect(toasts()).toEqual(['The disk is full.', 'Could not save your draft.'])
+})
+
+test('the draft follows its mail when Gmail files that anew', async () => {
+  const gmail = { gmailMessageId: 'g', uid: 0, uidValidity: 0 }
+  const source = toRow(makeMessage({ ...gmail, accountId: 'a', id: 'in the inbox' }))
+  const target = { ...source, id: 'in the archive', folder: 'Archive', gmailThreadId: 'thread' }
+  compose().open({ ...createDraft('a'), mode: 'reply', sourceMailId: source.id })
+  compose().setSending(true)
+  await remapGmailReferences(database, [{ source, target }])
+  const moved = { sourceMailId: 'in the archive', gmailThreadId: 'thread' }
+  await vi.waitFor(() => expect(compose().draft).toMatchObject(moved))
+  expect(await stored()).toMatchObject([moved])
 })

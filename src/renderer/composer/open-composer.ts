@@ -7,7 +7,7 @@ import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { useCompose } from './compose-store.ts'
 import { createDraft, createForward, createReply } from './create-draft.ts'
 
-export interface ComposerOptions {
+interface ComposerOptions {
   /** Answer everyone whom the mail names. */
   readonly all?: boolean
 }

@@ -1,10 +1,8 @@
 import type { Virtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import type { ListLine, ListVariant } from './list-lines.ts'
+import type { ListLines, ListVariant } from './list-lines.ts'
 
 export type ListVirtualizer = Virtualizer<HTMLDivElement, Element>
-
-type Lines = readonly ListLine[]
 
 /**
  * Keeps the line at the top of the view where it is while lines come and go above it. At the very top nothing
@@ -12,7 +10,7 @@ type Lines = readonly ListLine[]
  */
 export function useScrollAnchor(
   list: ListVirtualizer,
-  lines: Lines,
+  lines: ListLines,
   variant: ListVariant,
   scrollArea: RefObject<HTMLDivElement | null>
 ): void {
@@ -25,7 +23,7 @@ export function useScrollAnchor(
     const area = scrollArea.current
     if (!area || !anchor.current || (previous.lines === lines && previous.variant === variant)) return
     const { key, start } = anchor.current
-    const index = lines.findIndex((line) => line.key === key)
+    const index = lines.indexOf(key)
     if (previous.variant !== variant) {
       list.measure()
       if (index > 0) list.scrollToIndex(index, { align: 'start' })
@@ -39,16 +37,16 @@ export function useScrollAnchor(
   useLayoutEffect(() => {
     const area = scrollArea.current
     const item = area && list.getVirtualItemForOffset(area.scrollTop)
-    const line = item && lines[item.index]
+    const line = item && lines.at(item.index)
     anchor.current = line ? { key: line.key, start: item.start } : null
   })
 }
 
 /** Scrolls as little as needed to show a mail, together with the heading right above it. */
-function scrollToSelection(list: ListVirtualizer, lines: Lines, mailId: string): void {
-  const index = lines.findIndex((line) => line.kind === 'mail' && line.key === mailId)
+function scrollToSelection(list: ListVirtualizer, lines: ListLines, mailId: string): void {
+  const index = lines.indexOf(mailId)
   if (index === -1) return
-  const top = lines[index - 1]?.kind === 'header' ? index - 1 : index
+  const top = lines.at(index - 1)?.kind === 'header' ? index - 1 : index
   const start = list.measurementsCache[top]?.start ?? 0
   if (start < (list.scrollOffset ?? 0)) list.scrollToIndex(top, { align: 'start' })
   else list.scrollToIndex(index, { align: 'auto' })
@@ -57,7 +55,7 @@ function scrollToSelection(list: ListVirtualizer, lines: Lines, mailId: string):
 /** Follows the open mail and the moving end of a checked range; never a change of the lines alone. */
 export function useKeepInView(
   list: ListVirtualizer,
-  lines: Lines,
+  lines: ListLines,
   selectedMailId: string | null,
   focusId: string | null,
   variant: ListVariant

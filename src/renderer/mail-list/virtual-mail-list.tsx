@@ -1,10 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type RefObject, useMemo, useState } from 'react'
+import { type RefObject, useCallback, useMemo, useState } from 'react'
 import { useUi } from '../state/ui.ts'
 import type { ListRow } from '../sync/conversations.ts'
 import type { InboxActivity } from '../sync/inbox-activity.ts'
 import { InboxReminder } from './inbox-reminder.tsx'
-import { estimateSize, type ListLine, type ListVariant, listItems } from './list-lines.ts'
+import { estimateSize, type ListLine, type ListVariant, listLines } from './list-lines.ts'
 import { MailCard } from './mail-card.tsx'
 import { MailContextMenu } from './mail-context-menu.tsx'
 import { MailRow } from './mail-row.tsx'
@@ -30,16 +30,15 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
   const [menuMailId, setMenuMailId] = useState<string | null>(null)
   const { menuMail, menuTargets } = useMenuTargets(messages, checked.ids, menuMailId)
 
-  const lines = useMemo((): readonly ListLine[] => {
-    const items = listItems(messages)
-    return activity.length === 0 ? items : [{ kind: 'reminder', key: 'inbox-reminder', activity }, ...items]
-  }, [messages, activity])
+  const lines = useMemo(() => listLines(messages, activity), [messages, activity])
+  // The same function for the same lines, or every drawing would measure all of them again.
+  const getItemKey = useCallback((index: number) => lines.at(index)?.key ?? index, [lines])
 
   const list = useVirtualizer<HTMLDivElement, Element>({
-    count: lines.length,
+    count: lines.count,
     getScrollElement: () => scrollArea.current,
-    estimateSize: (index) => estimateSize(lines[index], variant),
-    getItemKey: (index) => lines[index]?.key ?? index,
+    estimateSize: (index) => estimateSize(lines.at(index), variant),
+    getItemKey,
     overscan: OVERSCAN
   })
   const items = list.getVirtualItems()
@@ -50,7 +49,7 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
     <MailContextMenu message={menuMail} targets={menuTargets} onTarget={setMenuMailId}>
       <div className="relative w-full" style={{ height: list.getTotalSize() }}>
         {items.map(({ index, key, start }) => {
-          const line = lines[index]
+          const line = lines.at(index)
           return (
             <div
               key={key}

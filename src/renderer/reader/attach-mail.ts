@@ -13,42 +13,51 @@ const sources = new WeakMap<Document, string>()
 
 /** Serves the mail in a frame from outside, as nothing can run inside. Returns how to stop. */
 export function attachMail(frame: HTMLIFrameElement, source: string, allowRemoteImages: boolean): () => void {
+  const listening = new AbortController()
   let attached: Document | null = null
   let detach = () => {}
+  let stopWaiting = () => {}
 
+  const isNext = (document: Document) => document !== attached && (sources.get(document) ?? source) === source
+  const wait = () => {
+    stopWaiting()
+    stopWaiting = whenFrameParsed(frame, isNext, attach)
+  }
   const attach = (document: Document) => {
     if (document === attached) return
     detach()
     attached = document
     sources.set(document, source)
     detach = serveDocument(frame, document, allowRemoteImages)
+    // The document of an earlier text may have come so late that it passed for this one. The right one follows.
+    document.defaultView?.addEventListener('pagehide', wait, { signal: listening.signal })
   }
-  const isCurrent = (document: Document) => (sources.get(document) ?? source) === source
-  const stopWaiting = whenFrameParsed(frame, isCurrent, attach)
   const onLoad = () => {
     const document = parsedDocument(frame, () => true)
     if (document) attach(document)
   }
-  frame.addEventListener('load', onLoad)
+  frame.addEventListener('load', onLoad, { signal: listening.signal })
+  wait()
 
   return () => {
+    listening.abort()
     stopWaiting()
-    frame.removeEventListener('load', onLoad)
     detach()
   }
 }
 
 function serveDocument(frame: HTMLIFrameElement, document: Document, allowRemoteImages: boolean): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
   const showTheme = () => {
     document.documentElement.dataset.theme = useTheme.getState().theme
   }
   showTheme()
   const height = keepFrameHeight(frame, document)
   const onClick = (event: MouseEvent) => handleClick(event, document, height)
-  const onKeyDown = (event: KeyboardEvent) => forwardKeydown(frame, event)
-  document.addEventListener('click', onClick)
-  document.addEventListener('auxclick', onClick)
-  document.addEventListener('keydown', onKeyDown)
+  document.addEventListener('click', onClick, { signal })
+  document.addEventListener('auxclick', onClick, { signal })
+  document.addEventListener('keydown', (event) => forwardKeydown(frame, event), { signal })
   const stops = [
     height.stop,
     useTheme.subscribe(showTheme),
@@ -57,9 +66,7 @@ function serveDocument(frame: HTMLIFrameElement, document: Document, allowRemote
     allowRemoteImages && getBridge().system.desktop ? retryFailedHttpImages(document) : () => {}
   ]
   return () => {
-    document.removeEventListener('click', onClick)
-    document.removeEventListener('auxclick', onClick)
-    document.removeEventListener('keydown', onKeyDown)
+    listening.abort()
     for (const stop of stops) stop()
   }
 }

@@ -34,15 +34,20 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
     if (height !== frame.clientHeight) frame.style.height = `${height}px`
   }
   // One measurement for each animation frame, however much has changed in it.
-  const observer = new ResizeObserver(() => {
+  const onResize = () => {
     cancelAnimationFrame(request)
     request = requestAnimationFrame(() => {
       if (frame.clientWidth === width) return follow()
       width = frame.clientWidth
       measure()
     })
-  })
-  for (const element of [document.body, document.documentElement, frame]) observer.observe(element)
+  }
+  // Each document lays itself out: one observer for both would always find something left to tell.
+  const outside = new ResizeObserver(onResize)
+  outside.observe(frame)
+  const inside = new (document.defaultView ?? window).ResizeObserver(onResize)
+  inside.observe(document.body)
+  inside.observe(document.documentElement)
   // Images that arrive or fail change the height without telling anyone else.
   document.addEventListener('load', measure, true)
   document.addEventListener('error', measure, true)
@@ -51,7 +56,8 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
   return {
     measure,
     stop() {
-      observer.disconnect()
+      outside.disconnect()
+      inside.disconnect()
       cancelAnimationFrame(request)
       document.removeEventListener('load', measure, true)
       document.removeEventListener('error', measure, true)

@@ -15,8 +15,7 @@ export function keepPaper(body: HTMLElement): HTMLElement {
   const sheet = body.ownerDocument.createElement('div')
   if (direction !== '') sheet.dir = direction
   if (dark) {
-    sheet.style.color = body.getAttribute('text') ?? ''
-    sheet.style.cssText += body.style.cssText
+    sheet.style.cssText = `color: #fff; ${body.style.cssText}`
     sheet.style.backgroundColor = paper
   }
   while (body.firstChild) sheet.append(body.firstChild)

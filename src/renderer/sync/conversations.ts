@@ -1,6 +1,7 @@
 import type { SpecialUse } from '../../shared/mail-message.ts'
+import { ByConversation } from '../store/by-conversation.ts'
 import { listOrder } from '../store/list-order.ts'
-import { conversationKey, INBOX, messageIdentity } from '../store/mail-keys.ts'
+import { INBOX, messageIdentity } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 /** A row of the mail list: one message, or the newest of a conversation that speaks for the others. */
@@ -34,11 +35,44 @@ export function rowHasFiles(row: ListRow): boolean {
   return row.conversation?.attachments ?? hasFiles(row)
 }
 
+/** The listed messages of each conversation; most have one. */
+export type ListedConversations = ByConversation<MessageRow | readonly MessageRow[]>
+
 /** Folds the messages that a view lists into one row for each conversation. */
 export function groupConversations(rows: readonly MessageRow[]): readonly ListRow[] {
-  const groups = Map.groupBy(rows, conversationKey)
-  if (groups.size === rows.length) return rows
-  return [...groups.values()].map(conversationRow).sort(listOrder)
+  return foldConversations(rows).list
+}
+
+/** The same, with what it takes to follow a change without folding everything again. */
+export function foldConversations(rows: readonly MessageRow[]): {
+  readonly list: readonly ListRow[]
+  readonly conversations: ListedConversations
+} {
+  const conversations: ListedConversations = new ByConversation()
+  for (const row of rows) {
+    const members = conversations.get(row)
+    if (members === undefined) conversations.set(row, row)
+    else if (Array.isArray(members)) members.push(row)
+    else conversations.set(row, [members as MessageRow, row])
+  }
+  if (conversations.size === rows.length) return { list: rows, conversations }
+  return { list: Array.from(conversations.values(), listRowOf).sort(listOrder), conversations }
+}
+
+const foldedRows = new WeakMap<readonly MessageRow[], ListRow>()
+
+/** The row that stands for these messages, the same one for the same list of them. */
+export function listRowOf(members: MessageRow | readonly MessageRow[]): ListRow {
+  if (!isList(members)) return members
+  const known = foldedRows.get(members)
+  if (known) return known
+  const row = conversationRow(members)
+  foldedRows.set(members, row)
+  return row
+}
+
+export function isList(members: MessageRow | readonly MessageRow[]): members is readonly MessageRow[] {
+  return Array.isArray(members)
 }
 
 export function conversationRow(members: readonly MessageRow[]): ListRow {
@@ -81,7 +115,7 @@ export function conversationMessages(
   const confined = SET_APART.includes(messageRole(anchor, roleOf))
   const belongs = (row: MessageRow): boolean => {
     if (row.id === anchor.id) return true
-    if (conversationKey(row) !== conversationKey(anchor)) return false
+    if (row.accountId !== anchor.accountId || row.threadId !== anchor.threadId) return false
     return confined ? row.folder === anchor.folder : !SET_APART.includes(messageRole(row, roleOf))
   }
   const distance = ({ id, folder }: MessageRow): number => {

@@ -1,4 +1,4 @@
-import { activeTab, DEFAULT_FILTER, type ListTab, type MailFilter, matchesFilter } from '../state/mail-filter.ts'
+import { activeTab, DEFAULT_FILTER, filterTest, type ListTab, type MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import type { RowSource } from '../store/live-rows.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
@@ -48,11 +48,9 @@ export function filterMessages(
   const needle = search.trim().toLowerCase()
   const tabsHidden = needle !== '' || !hasCategoryTabs(view)
   const inTab = tabsHidden ? () => true : tabTest(activeTab(tab, filter))
-  const scope = { anyCategory: tabsHidden, anyAccount: view.kind === 'account' || view.kind === 'folder' }
-  return rows.filter(
-    (row) =>
-      belongs(row) && inTab(row) && matchesFilter(row, filter, selfEmails, now, scope) && matchesSearch(row, needle)
-  )
+  const anyAccount = view.kind === 'account' || view.kind === 'folder'
+  const passes = filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
+  return rows.filter((row) => belongs(row) && inTab(row) && passes(row) && (needle === '' || containsText(row, needle)))
 }
 
 function viewTest(view: View, now: number, folders: readonly FolderReference[]): (row: MessageRow) => boolean {
@@ -88,7 +86,10 @@ const searchTexts = new WeakMap<MessageRow, string>()
 /** The list's own search: the text as it stands, in subject, sender or preview. */
 export function matchesSearch(row: MessageRow, search: string): boolean {
   const needle = search.trim().toLowerCase()
-  if (needle === '') return true
+  return needle === '' || containsText(row, needle)
+}
+
+function containsText(row: MessageRow, needle: string): boolean {
   let text = searchTexts.get(row)
   if (text === undefined) {
     text = [row.subject, row.from.name ?? '', row.from.email, row.snippet].join('\n').toLowerCase()

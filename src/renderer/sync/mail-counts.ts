@@ -1,5 +1,6 @@
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
-import { conversationKey, INBOX } from '../store/mail-keys.ts'
+import { ByConversation } from '../store/by-conversation.ts'
+import { INBOX } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { isActiveTodo, type Todo } from '../store/todo.ts'
 
@@ -21,11 +22,10 @@ export function computeCounts(rows: readonly MessageRow[], todos: readonly Todo[
   for (const row of rows) {
     if (row.folder !== INBOX || (row.snoozeUntil !== undefined && row.snoozeUntil > now)) continue
     if (row.flags.seen && row.labels.length === 0) continue
-    const conversation = conversationKey(row)
-    for (const label of row.labels) byLabel.add(label, conversation)
+    for (const label of row.labels) byLabel.add(label, row)
     if (row.flags.seen) continue
-    byTab.add(row.category, conversation)
-    byAccount.add(row.accountId, conversation)
+    byTab.add(row.category, row)
+    byAccount.add(row.accountId, row)
   }
   const categories = byTab.counts()
   return {
@@ -41,12 +41,15 @@ export function computeCounts(rows: readonly MessageRow[], todos: readonly Todo[
 
 /** Counts each conversation once in each bucket. */
 class Tally {
-  private readonly buckets = new Map<string, Set<string>>()
+  private readonly buckets = new Map<string, ByConversation<true>>()
 
-  add(bucket: string, conversation: string): void {
-    const members = this.buckets.get(bucket)
-    if (members) members.add(conversation)
-    else this.buckets.set(bucket, new Set([conversation]))
+  add(bucket: string, row: MessageRow): void {
+    let members = this.buckets.get(bucket)
+    if (!members) {
+      members = new ByConversation()
+      this.buckets.set(bucket, members)
+    }
+    members.set(row, true)
   }
 
   counts(): ReadonlyMap<string, number> {

@@ -1,15 +1,16 @@
-import { useDeferredValue, useMemo } from 'react'
+import { useDeferredValue, useMemo, useRef } from 'react'
 import { useApp } from '../state/app.ts'
 import { useNow } from '../state/clock.ts'
 import { activeTab, type ListTab, type MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import { db } from '../store/database.ts'
 import { sharedLiveQuery } from '../store/use-live-query.ts'
-import { groupConversations, type ListRow } from './conversations.ts'
+import type { ListRow } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
 import { type InboxActivity, recentInboxActivity } from './inbox-activity.ts'
 import { filterMessages, hasCategoryTabs, rowSources } from './list-view.ts'
 import { computeCounts, type MailCounts } from './mail-counts.ts'
+import { buildMailList, followMailList, type MailListModel, type RowFilter } from './mail-list-model.ts'
 import { useSharedQuery } from './use-shared-query.ts'
 import { useRows } from './view-rows.ts'
 
@@ -25,14 +26,21 @@ export function useMailList(
   selfEmails: ReadonlySet<string>,
   folders: readonly FolderReference[]
 ): readonly ListRow[] | undefined {
-  const rows = useRows(rowSources(view, folders))?.rows
+  const snapshot = useRows(rowSources(view, folders))
   // The list may follow typing a little later; the text field may not.
   const needle = useDeferredValue(search)
   const now = useNow()
-  return useMemo(
-    () => rows && groupConversations(filterMessages(rows, view, tab, needle, now, { filter, selfEmails, folders })),
-    [rows, view, tab, needle, now, filter, selfEmails, folders]
-  )
+  const rowFilter = useMemo((): RowFilter => {
+    return (rows) => filterMessages(rows, view, tab, needle, now, { filter, selfEmails, folders })
+  }, [view, tab, needle, now, filter, selfEmails, folders])
+  const last = useRef<{ readonly rowFilter: RowFilter; readonly model: MailListModel } | null>(null)
+  return useMemo(() => {
+    if (!snapshot) return undefined
+    const known = last.current?.rowFilter === rowFilter ? last.current.model : null
+    const model = known ? followMailList(known, snapshot, rowFilter) : buildMailList(snapshot, rowFilter)
+    last.current = { rowFilter, model }
+    return model.rows
+  }, [snapshot, rowFilter])
 }
 
 export interface InboxSummary {
@@ -50,7 +58,8 @@ export function useInboxActivity(
   selfEmails: ReadonlySet<string>
 ): InboxSummary | undefined {
   const hasTabs = hasCategoryTabs(view)
-  const rows = useRows(hasTabs ? rowSources(view, NO_FOLDERS) : NO_FOLDERS)?.rows
+  // The list comes first; its tabs may count a moment later.
+  const rows = useDeferredValue(useRows(hasTabs ? rowSources(view, NO_FOLDERS) : NO_FOLDERS)?.rows)
   const labels = useSharedQuery(labelsQuery)
   const now = useNow()
   const listed = useMemo(

@@ -84,7 +84,8 @@ export class BrowserSignIn {
     } catch (error) {
       if (timedOut) throw new UserFacingError('Sign-in timed out. Please try again.')
       if (signal.aborted) throw new UserFacingError(OAUTH_CANCELLED)
-      throw isUserFacingError(error) ? error : new UserFacingError(flow.failureMessage, { cause: error })
+      // Without its cause, which may name the address that was opened.
+      throw isUserFacingError(error) ? error : new UserFacingError(flow.failureMessage)
     } finally {
       clearTimeout(timer)
       close()

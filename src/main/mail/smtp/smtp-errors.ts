@@ -2,8 +2,8 @@ import type { NodemailerError } from 'nodemailer'
 import { cutText } from '../../../shared/text.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+import { TOO_LARGE_MESSAGE } from '../failures.ts'
 
-const TOO_LARGE_MESSAGE = 'This message is too large for your mail server. Remove some attachments and try again.'
 const MAX_SERVER_TEXT_CHARS = 200
 
 /** What servers answer to a login that they refuse. */

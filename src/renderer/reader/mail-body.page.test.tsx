@@ -1,0 +1,152 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '../kit/theme.css'
+import type { MailMessage } from '../../shared/mail-message.ts'
+import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { getBridge, provideDemoBridge } from '../state/bridge.ts'
+import { useTheme } from '../state/theme.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { attachMail } from './attach-mail.ts'
+import { MailBody } from './mail-body.tsx'
+
+let host: HTMLElement
+let root: Root
+
+beforeEach(() => {
+  provideDemoBridge(createDemoBridge)
+  host = document.createElement('div')
+  host.style.width = '600px'
+  document.body.append(host)
+  root = createRoot(host)
+})
+
+afterEach(() => {
+  root.unmount()
+  host.remove()
+  vi.restoreAllMocks()
+})
+
+const frameOf = (element: HTMLElement = host) => element.querySelector('iframe') as HTMLIFrameElement
+
+/** Shows a mail and waits until it is served. */
+async function show(fields: Partial<MailMessage>): Promise<Document> {
+  root.render(<MailBody message={makeMessage(fields)} allowRemoteImages />)
+  return vi.waitUntil(() => {
+    const mail = frameOf()?.contentDocument
+    return mail?.URL === 'about:srcdoc' && frameOf().clientHeight !== 120 && mail
+  })
+}
+
+const height = () => frameOf().clientHeight
+const frames = async (count: number) => {
+  for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame)
+}
+
+test('the frame is as high as the mail, also when the mail changes', async () => {
+  const mail = await show({
+    html: '<div style="height:300px">Yes.</div><details><summary>More</summary><div style="height:200px"></div></details><div class="gmail_quote" style="height:400px">No?</div>'
+  })
+  await vi.waitUntil(() => height() > 320 && height() < 400)
+  const folded = height()
+  mail.querySelector<HTMLElement>('[aria-label="Show quoted text"] span')?.click()
+  expect(height()).toBe(folded + 400)
+  mail.querySelector<HTMLElement>('[aria-label="Hide quoted text"]')?.click()
+  expect(height()).toBe(folded)
+  mail.querySelector('summary')?.click()
+  await vi.waitUntil(() => height() === folded + 200)
+  mail.querySelector('summary')?.click()
+  await vi.waitUntil(() => height() === folded)
+})
+
+test('a mail that sizes itself by its window doesn’t drive the frame up for ever', async () => {
+  await show({ html: '<div style="height:130vh">Look!</div>' })
+  await frames(12)
+  const settled = height()
+  expect(settled).toBeLessThan(700)
+  await frames(12)
+  expect(height()).toBe(settled)
+})
+
+test('a mail wider than the reader gives way, and stops when there is room', async () => {
+  const cell = `<td style="min-width:120px">${'x'.repeat(60)}</td>`
+  const mail = await show({ html: `<table><tr>${cell.repeat(3)}</tr></table>` })
+  await vi.waitUntil(() => mail.documentElement.hasAttribute('data-pelliwick-fit'))
+  host.style.width = '2400px'
+  await vi.waitUntil(() => !mail.documentElement.hasAttribute('data-pelliwick-fit'))
+})
+
+test('the theme changes the open mail without loading it again', async () => {
+  const mail = await show({ html: '<p>Hello</p>' })
+  expect(mail.documentElement.dataset.theme).toBe('light')
+  useTheme.getState().toggle()
+  expect(mail.documentElement.dataset.theme).toBe('dark')
+  useTheme.getState().toggle()
+  expect(frameOf().contentDocument).toBe(mail)
+})
+
+test('links open outside, wherever they stand', async () => {
+  const opened = vi.spyOn(getBridge().system, 'openExternal').mockResolvedValue()
+  const mail = await show({
+    html: `<a href="https://a.test/text"><b>Text</b></a><map name="m"><area href="https://a.test/area"></map>
+      <svg><a xlink:href="https://a.test/drawing"><text>Drawing</text></a></svg>
+      <a href="file:///etc/passwd">File</a><a href="/index.html">Page</a><a name="here">Here</a>`
+  })
+  for (const target of mail.querySelectorAll('b, area, text, a')) {
+    const click = new MouseEvent('click', { bubbles: true, cancelable: true })
+    target.dispatchEvent(click)
+    expect(click.defaultPrevented).toBe(target.closest('[href], svg a') !== null)
+  }
+  mail.querySelector('b')?.dispatchEvent(new MouseEvent('auxclick', { bubbles: true, button: 1 }))
+  mail.querySelector('b')?.dispatchEvent(new MouseEvent('auxclick', { bubbles: true, button: 2 }))
+  expect(opened.mock.calls.flat()).toEqual([
+    'https://a.test/text',
+    'https://a.test/text',
+    'https://a.test/area',
+    'https://a.test/drawing',
+    'https://a.test/drawing',
+    'https://a.test/text'
+  ])
+})
+
+test('keys reach the window, those that edit stay in the mail', async () => {
+  const mail = await show({ html: '<p>Hello</p><div contenteditable="true">Text</div>' })
+  const pressed: string[] = []
+  const onKeyDown = (event: KeyboardEvent) => {
+    pressed.push(event.key)
+    event.preventDefault()
+  }
+  window.addEventListener('keydown', onKeyDown)
+  const press = (selector: string, key: string, modifiers: KeyboardEventInit = {}) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers })
+    mail.querySelector(selector)?.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  expect(press('p', 'e')).toBe(true)
+  expect(press('p', 'Escape')).toBe(true)
+  expect(press('p', 'C', { metaKey: true })).toBe(false)
+  expect(press('p', 'k', { ctrlKey: true })).toBe(true)
+  expect(press('[contenteditable]', 'e')).toBe(false)
+  window.removeEventListener('keydown', onKeyDown)
+  expect(pressed).toEqual(['e', 'Escape', 'k'])
+})
+
+test('a late document of an earlier text doesn’t keep the right one from being served', async () => {
+  const opened = vi.spyOn(getBridge().system, 'openExternal').mockResolvedValue()
+  const frame = document.createElement('iframe')
+  frame.sandbox.add('allow-same-origin')
+  frame.srcdoc = '<p>Earlier</p>'
+  host.append(frame)
+  await vi.waitUntil(() => frame.contentDocument?.querySelector('p'))
+  // With slow images the frame has loaded only much later.
+  vi.spyOn(frame, 'addEventListener').mockReturnValue()
+
+  const source = '<a href="https://a.test/">Now</a>'
+  const stop = attachMail(frame, source, false)
+  frame.srcdoc = source
+  const link = await vi.waitUntil(() => frame.contentDocument?.querySelector('a'))
+  await vi.waitUntil(() => {
+    link.click()
+    return opened.mock.calls.length > 0
+  })
+  stop()
+})
