@@ -17,7 +17,6 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import type { CalendarInvite, MailFolder } from '../../shared/mail-message.ts'
 import type { MailCredential, OAuthGrant } from '../accounts/credentials.ts'
 import type { RequestSender } from '../shell/trusted-ipc.ts'
-import type { AttachmentFile } from './message/attachments.ts'
 
 /** One way to an account's mail: IMAP or the Gmail API. A request goes to the one that its account uses. */
 export interface MailTransport {
@@ -85,6 +84,9 @@ export interface OAuthSignIn {
   /** Forgets the account's access token. */
   invalidate(accountId: string): void
 }
+
+/** One file of a message, under a name that is safe to write. */
+export type AttachmentFile = OutgoingAttachment
 
 type Page = RequestSender['sender']
 
