@@ -75,6 +75,9 @@ export interface AttachmentFile {
   readonly content: Uint8Array
 }
 
+/** One file of a message, under a name that is safe to write. */
+export type AttachmentFile = OutgoingAttachment
+
 type Page = RequestSender['sender']
 
 export interface AttachmentActions {
