@@ -17,6 +17,7 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import type { CalendarInvite, MailFolder } from '../../shared/mail-message.ts'
 import type { MailCredential, OAuthGrant } from '../accounts/credentials.ts'
 import type { RequestSender } from '../shell/trusted-ipc.ts'
+import type { AttachmentFile } from './message/attachments.ts'
 
 /** One way to an account's mail: IMAP or the Gmail API. A request goes to the one that its account uses. */
 export interface MailTransport {
@@ -83,12 +84,6 @@ export interface OAuthSignIn {
   cancel(): void
   /** Forgets the account's access token. */
   invalidate(accountId: string): void
-}
-
-export interface AttachmentFile {
-  readonly filename: string
-  readonly contentType: string
-  readonly content: Uint8Array
 }
 
 type Page = RequestSender['sender']

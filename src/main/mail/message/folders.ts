@@ -7,7 +7,7 @@ export interface ListedFolder {
   readonly name: string
   readonly delimiter: string
   readonly flags: Iterable<string>
-  readonly specialUse?: string
+  readonly specialUse?: string | undefined
 }
 
 const SPECIAL_USE: Readonly<Record<string, SpecialUse>> = {
