@@ -1,4 +1,3 @@
-import type { OAuthClientSettings, OAuthConnectInput } from '../../bridge/accounts.ts'
 import type {
   FetchOlderRequest,
   FetchOlderResult,
@@ -15,9 +14,8 @@ import type {
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { CalendarInvite, MailFolder } from '../../shared/mail-message.ts'
-import type { MailCredential, OAuthGrant } from '../accounts/credentials.ts'
+import type { MailCredential } from '../accounts/credentials.ts'
 import type { RequestSender } from '../shell/trusted-ipc.ts'
-import type { AttachmentFile } from './message/attachments.ts'
 
 /** One way to an account's mail: IMAP or the Gmail API. A request goes to the one that its account uses. */
 export interface MailTransport {
@@ -71,19 +69,10 @@ export interface GmailApi extends MailTransport, MailSender {
   setFlags(accountId: string, folder: string, gmailMessageIds: readonly string[], change: FlagChange): Promise<void>
 }
 
-export interface OAuthSignIn {
-  readonly config: {
-    list(): OAuthClientSettings[]
-    set(input: unknown): OAuthClientSettings[]
-  }
-  connect(
-    input: OAuthConnectInput,
-    complete: (grant: OAuthGrant, signal: AbortSignal) => Promise<MailAccount>
-  ): Promise<MailAccount>
-  /** Stops waiting for a mailbox's sign-in in the browser. */
-  cancel(): void
-  /** Forgets the account's access token. */
-  invalidate(accountId: string): void
+export interface AttachmentFile {
+  readonly filename: string
+  readonly contentType: string
+  readonly content: Uint8Array
 }
 
 type Page = RequestSender['sender']
