@@ -151,6 +151,7 @@ default_login_user = ${root ? 'nobody' : username}
 mail_location = maildir:${folder}/mail/%u
 mail_max_userip_connections = 100
 first_valid_uid = 0
+auth_failure_delay = 0
 mail_uid = ${owner.uid}
 mail_gid = ${owner.gid}
 passdb {
@@ -194,7 +195,11 @@ service imap-login {
     ssl = yes
   }
 }
+# Nobody is made to wait for an earlier wrong password.
 service anvil {
   chroot =
+  unix_listener anvil-auth-penalty {
+    mode = 0
+  }
 }`
 }

@@ -65,11 +65,8 @@ export interface GmailApi extends MailTransport, MailSender {
   setFlags(accountId: string, folder: string, gmailMessageIds: readonly string[], change: FlagChange): Promise<void>
 }
 
-export interface AttachmentFile {
-  readonly filename: string
-  readonly contentType: string
-  readonly content: Uint8Array
-}
+/** One file of a message, under a name that is safe to write. */
+export type AttachmentFile = OutgoingAttachment
 
 type Page = RequestSender['sender']
 

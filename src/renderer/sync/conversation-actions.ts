@@ -75,10 +75,11 @@ export async function setConversationLabel(row: MessageRow, labelId: string, on:
   const members = await conversationMembers([row])
   await patchMessages(
     db,
-    members.map(({ id, labels }) => {
-      const others = labels.filter((label) => label !== labelId)
-      return { id, patch: { labels: on ? [...others, labelId] : others } }
-    })
+    members
+      .filter(({ labels }) => labels.includes(labelId) !== on)
+      .map(({ id, labels }) => {
+        return { id, patch: { labels: on ? [...labels, labelId] : labels.filter((label) => label !== labelId) } }
+      })
   )
 }
 

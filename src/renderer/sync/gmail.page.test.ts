@@ -34,7 +34,9 @@ const copy = (folder: string) =>
     gmailMessageId: 'g',
     gmailLabelIds: ['INBOX', 'Label_1']
   })
-const [inbox, labelled, all] = ['INBOX', 'Label_1', 'ALL_MAIL'].map(copy) as [never, never, never]
+const inbox = copy('INBOX')
+const labelled = copy('Label_1')
+const all = copy('ALL_MAIL')
 const quiet = {
   accountId: 'account',
   folder: 'INBOX',

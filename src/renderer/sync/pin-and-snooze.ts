@@ -1,3 +1,4 @@
+import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -14,7 +15,10 @@ export async function snooze(rows: readonly MessageRow[], until: number): Promis
   const when = new Intl.DateTimeFormat(undefined, { weekday: 'short', hour: 'numeric', minute: '2-digit' })
   useUi.getState().pushToast({
     message: `Snoozed until ${when.format(until)}`,
-    action: { label: 'Undo', run: () => void setSnooze(undefined) }
+    action: {
+      label: 'Undo',
+      run: () => void setSnooze(undefined).catch((error: unknown) => toastError(error, 'Could not undo.'))
+    }
   })
 }
 

@@ -34,11 +34,12 @@ const syncOtherFolder = singleFlightByKey(async (folder: FolderReference): Promi
   }
 }, keyOf)
 
-/** Syncs what every account has sent: conversations and contact suggestions live on it. Failures are only logged. */
+/** Syncs what every account has sent: conversations and contact suggestions live on it. */
 export async function syncSentFolders(): Promise<void> {
   await Promise.all(useApp.getState().accounts.map(({ id }) => syncSentFolder(id)))
 }
 
+/** The user is not told of a failure. */
 export async function syncSentFolder(accountId: string): Promise<void> {
   try {
     if (useFolders.getState().lists[accountId]?.status !== 'ready') await loadFolders(accountId)
