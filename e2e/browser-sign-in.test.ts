@@ -25,8 +25,7 @@ test('a Gmail user signs in in the browser, cancels once, and signs in again lat
   })
   const { page, desktop } = program
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
-  const signInPage = async (visit: number) =>
-    waitFor('the sign-in page', () => desktop.opened.at(visit) ?? undefined)
+  const signInPage = async (visit: number) => waitFor('the sign-in page', () => desktop.opened.at(visit) ?? undefined)
   const signIn = async (visit: number) => (await fetch(await signInPage(visit))).text()
 
   await page.getByRole('button', { name: 'Add account' }).first().click()
