@@ -221,3 +221,13 @@ test('an entry that makes no sense is left out', async () => {
   expect(reopened.list()).toEqual([account])
   expect(console.warn).toHaveBeenCalledWith('[accounts] ignoring invalid account entry #0')
 })
+
+test('a list that can’t be read doesn’t pass for an empty one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const file = join(folder, 'accounts.json')
+  writeFileSync(file, '{"accounts": [')
+  const reopened = new AccountService(new JsonStore(file, { accounts: [] }), secrets)
+  expect(() => reopened.listForPage()).toThrow('The account settings could not be read.')
+  writeFileSync(file, '{"accounts": []}')
+  expect(reopened.listForPage()).toEqual([])
+})

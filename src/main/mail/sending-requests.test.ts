@@ -86,7 +86,7 @@ test('when neither server takes the sign-in, the incoming one’s reason is told
 })
 
 test('what isn’t meant for the user stays in the log', async () => {
-  vi.spyOn(backEnd.services.accounts, 'list').mockImplementation(() => {
+  vi.spyOn(backEnd.services.accounts, 'listForPage').mockImplementation(() => {
     throw Object.assign(new Error('secret path', { cause: new Error('why') }), { code: 'EIO', password: 'x' })
   })
   await expect(backEnd.request('accounts:list')).rejects.toThrow(/^Something went wrong\. Please try again\.$/)
