@@ -27,12 +27,16 @@ const reversing: Cipher = {
   decrypt: (bytes) => [...bytes.toString()].reverse().join('')
 }
 
+const notSent = () => Promise.reject(new Error('This test has no outgoing server.'))
+const NO_SMTP: SmtpSender = { verify: async () => {}, send: notSent, sendInviteReply: notSent }
+
 /** The main process's mail services behind their request handlers, with settings of their own. */
-export function startMailBackEnd(others: { smtp: SmtpSender; attachments?: AttachmentActions }): MailBackEnd {
+export function startMailBackEnd(others: { smtp?: SmtpSender; attachments?: AttachmentActions } = {}): MailBackEnd {
   const folder = mkdtempSync(join(tmpdir(), 'pelliwick-mail-'))
   const services = createMailServices({
     store: new JsonStore(join(folder, 'accounts.json'), { accounts: [] }),
     secrets: new SecretStore(join(folder, 'secrets.json'), reversing, 'linux'),
+    smtp: NO_SMTP,
     ...others
   })
   const handlers = new Map<string, (event: RequestSender, ...args: unknown[]) => unknown>()

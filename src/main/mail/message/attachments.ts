@@ -8,7 +8,7 @@ import { type ParsedAttachment, type ParsedMessage, parseSource } from './parse-
 
 /** The files of a message. The invitation itself, a calendar part without a name, is none. */
 export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMeta; content: Uint8Array }[] {
-  const linked = new Set(cidLinks(message.html || ''))
+  const linked = new Set(cidLinks(message.html))
   const ids = new Set<string>()
   return message.attachments.flatMap((part, index) => {
     const filename = part.filename?.trim() ?? ''

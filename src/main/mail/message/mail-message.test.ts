@@ -132,6 +132,11 @@ test.each([
   ['an old charset', 'Content-Type: text/plain; charset=windows-1252\n\n\x80 5', { text: '€ 5' }],
   ['an unknown charset', 'Content-Type: text/plain; charset=klingon\n\n5 \xff', { text: '5 �' }],
   [
+    'a file of no type',
+    'Content-Type: multipart/mixed; boundary=m\n\n--m\nContent-Disposition: attachment\n\nHi\n--m--',
+    { attachments: [{ filename: 'attachment-1', contentType: 'application/octet-stream', size: 2 }] }
+  ],
+  [
     'the marks of an announcement',
     'List-Post: NO (announcements only)\nX-CSA-Complaints: x@y.test',
     { bulk: { automated: true } }
@@ -207,6 +212,7 @@ test.each([
     `${nested(1).join('')}Content-Type: image/png\nContent-Transfer-Encoding: base64\n\nAAA`,
     true
   ],
+  ['a domain with endless dots', `From: a@${'a.'.repeat(400_000)}test\n\nHi`, true],
   ['a mountain of markup', `\n${'<'.repeat(20_000_000)}`, true]
 ])('%s is converted or refused, and never stops the program', async (_, source, readable) => {
   await expect(

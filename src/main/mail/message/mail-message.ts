@@ -1,8 +1,7 @@
 import { categorize } from '../../../shared/categorize.ts'
 import { makeSnippet } from '../../../shared/html-to-text.ts'
-import { deriveThreadId, MADE_UP_ID_HOST, makeMailId, splitMessageIds } from '../../../shared/mail-ids.ts'
+import { deriveThreadId, MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
-import { mailAddresses } from './addresses.ts'
 import { attachmentEntries } from './attachments.ts'
 import { bulkMarks } from './bulk-marks.ts'
 import { toMailFlags } from './flags.ts'
@@ -33,14 +32,12 @@ const MAX_STORED_REFERENCES = 100
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
   const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
   const id = makeMailId(accountId, folder, uidValidity, uid)
-  const messageId = message.messageId?.trim() || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
+  const messageId = message.messageId || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
   const inReplyTo = firstMessageId(message.inReplyTo)
   const references = storedReferences(message.references)
 
-  const from = mailAddresses(message.from)[0] ?? { email: '' }
-  const to = mailAddresses(message.to)
-  const cc = mailAddresses(message.cc)
-  const subject = message.subject?.trim() ?? ''
+  const { subject, to, cc, replyTo } = message
+  const from = message.from[0] ?? { email: '' }
   const body = toMailBody(message)
   const calendar = findInvite(message, selfEmail)
   const hasListUnsubscribe = rawHeader(message, 'List-Unsubscribe') !== undefined
@@ -61,11 +58,11 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     from,
     to,
     cc,
-    replyTo: mailAddresses(message.replyTo),
+    replyTo,
     date: sentAt(message) ?? receivedAt ?? Date.now(),
     ...(receivedAt !== undefined && { receivedAt }),
     // Not the body's own HTML: an image written into its beginning would leave no room for words.
-    snippet: makeSnippet({ ...body, ...(message.html && { html: message.html }) }),
+    snippet: makeSnippet(message),
     ...body,
     flags: toMailFlags(context.flags),
     category: categorize({
@@ -88,16 +85,15 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
 }
 
 /** The first id in angle brackets; some mailers write words around it, others leave the brackets out. */
-function firstMessageId(header = ''): string {
-  const value = header.trim()
-  const end = value.indexOf('>')
-  const start = value.lastIndexOf('<', end)
-  return start !== -1 && end - start > 1 ? value.slice(start, end + 1) : value
+function firstMessageId(header: string): string {
+  const end = header.indexOf('>')
+  const start = header.lastIndexOf('<', end)
+  return start !== -1 && end - start > 1 ? header.slice(start, end + 1) : header
 }
 
 /** The thread's first message and the latest ones before this one. */
-function storedReferences(header: string | readonly string[] | undefined): string[] {
-  const ids = splitMessageIds(header).filter(({ length }) => length > 0 && length <= MAX_MESSAGE_ID_CHARS)
+function storedReferences(references: readonly string[]): readonly string[] {
+  const ids = references.filter(({ length }) => length <= MAX_MESSAGE_ID_CHARS)
   if (ids.length <= MAX_STORED_REFERENCES) return ids
   return [...ids.slice(0, 1), ...ids.slice(1 - MAX_STORED_REFERENCES)]
 }

@@ -1,7 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { type SmtpOptions, startSmtp } from '../../../../e2e/servers/smtp.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
-import { mailAddresses } from '../message/addresses.ts'
 import { parseSource } from '../message/parse-source.ts'
 import { SmtpService } from './smtp-service.ts'
 
@@ -64,6 +63,8 @@ test.each([false, true])(
       messageId: result.messageId,
       inReplyTo: '<1@mail.test>',
       references: ['<0@mail.test>', '<1@mail.test>'],
+      from: [{ name: 'Me, Myself', email: 'me@mail.test' }],
+      to: mail.to,
       subject: 'Grüße',
       text: 'Hello',
       html: '<p>Hello</p>',
@@ -72,8 +73,6 @@ test.each([false, true])(
         { filename: 'a.bin', contentType: 'text/x-odd', content: Buffer.alloc(4) }
       ]
     })
-    expect(mailAddresses(received.from)).toEqual([{ name: 'Me, Myself', email: 'me@mail.test' }])
-    expect(mailAddresses(received.to)).toEqual(mail.to)
     expect(sent?.source).toContain('Date: Sat, 01 Mar 2025 00:00:00 +0000')
   }
 )
@@ -96,7 +95,7 @@ test('an invitation is answered in words and in a calendar', async () => {
   const title = `Review ${'🍜'.repeat(112)}…`
   const received = await parseSource(Buffer.from(server.sent[0]?.source ?? ''))
   expect(received.subject).toBe(`Tentative: ${title}`)
-  expect(received.text?.trim()).toBe(`Me, Myself has tentatively accepted this invitation: ${title}`)
+  expect(received.text.trim()).toBe(`Me, Myself has tentatively accepted this invitation: ${title}`)
   const [calendar] = received.attachments
   expect(calendar?.headers.get('content-type')).toMatchObject({ value: 'text/calendar', params: { method: 'REPLY' } })
   expect(Buffer.from(calendar?.content ?? []).toString()).toContain(
