@@ -4,7 +4,8 @@ import { makeMessage } from '../testing/make-message.ts'
 import { orphanedAccountIds, removeAccountData } from './account-data.ts'
 import type { AssistantChat } from './assistant-chat.ts'
 import { PelliwickDB } from './database.ts'
-import { detachMessages, putBackHeldMessages } from './held-moves.ts'
+import { detachMessages, putBackHeldMessages, settleHeldMessages } from './held-moves.ts'
+import { toRow } from './message-row.ts'
 import { findByMessageId, getFullMessage, putMessages, replaceBody } from './messages.ts'
 import { patchMessages, revertPatches } from './patch-messages.ts'
 import { saveInsight } from './save-insight.ts'
@@ -43,6 +44,14 @@ test('a message taken away for a move comes back as it was, and its summary neve
   await putBackHeldMessages(db, 'move', rows)
   expect(await getFullMessage(db, message.id)).toEqual({ ...rows[0], html: '<p>Hi</p>' })
   expect(await db.insights.count()).toBe(1)
+  expect(await db.heldMoves.count()).toBe(0)
+})
+
+test('hundreds of messages are settled in one transaction', async () => {
+  const rows = Array.from({ length: 500 }, (_, uid) => toRow(makeMessage({ uid })))
+  await db.transaction('rw', db.tables, () => detachMessages(db, 'move', rows, 'trash'))
+  expect(await db.heldMoves.count()).toBe(500)
+  await settleHeldMessages(db, 'move', rows)
   expect(await db.heldMoves.count()).toBe(0)
 })
 
