@@ -23,7 +23,8 @@ const NAMES = [
   'outlook.office365.com',
   'smtp.office365.com',
   'smtp-mail.outlook.com',
-  'autoconfig.thunderbird.net'
+  'autoconfig.thunderbird.net',
+  '*.mail.yahoo.com'
 ]
 
 /** Makes a certificate authority of our own and one certificate for all test servers. */

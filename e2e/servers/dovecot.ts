@@ -29,6 +29,8 @@ export interface Dovecot {
 export interface DovecotOptions {
   /** Further lines for its configuration, such as one that hides a capability. */
   readonly settings?: string
+  /** Lets access tokens sign in, too: what is asked about one, which stands at the end of the address. */
+  readonly tokenInfo?: string
 }
 
 const NOBODY = 65534
@@ -36,7 +38,10 @@ const root = process.getuid?.() === 0
 const owner = root ? { uid: NOBODY, gid: NOBODY } : userInfo()
 
 /** Starts a Dovecot of its own in a new folder. */
-export async function startDovecot({ settings = '' }: DovecotOptions = {}): Promise<Dovecot & { stop(): void }> {
+export async function startDovecot({
+  settings = '',
+  tokenInfo
+}: DovecotOptions = {}): Promise<Dovecot & { stop(): void }> {
   createCertificates()
   // A short path: the names of Dovecot's sockets must fit into a hundred characters.
   const folder = mkdtempSync('/tmp/pw-dovecot-')
@@ -54,7 +59,7 @@ export async function startDovecot({ settings = '' }: DovecotOptions = {}): Prom
     folder
   }
   const file = join(folder, 'dovecot.conf')
-  writeFileSync(file, `${configuration(server)}\n${settings}\n`)
+  writeFileSync(file, `${configuration(server)}\n${tokenInfo ? tokenSignIn(folder, tokenInfo) : ''}\n${settings}\n`)
   const process = spawn('dovecot', ['-F', '-c', file], { stdio: ['ignore', 'ignore', 'pipe'] })
   const stop = () => end(process, folder)
   try {
@@ -65,6 +70,21 @@ export async function startDovecot({ settings = '' }: DovecotOptions = {}): Prom
     throw new Error(`Dovecot did not start: ${log}`, { cause: error })
   }
   return { ...server, stop }
+}
+
+function tokenSignIn(folder: string, tokenInfo: string): string {
+  const file = join(folder, 'oauth2.conf')
+  writeFileSync(
+    file,
+    `tokeninfo_url = ${tokenInfo}\nusername_attribute = email\ntls_ca_cert_file = ${certificates.authority}\n`
+  )
+  return `
+auth_mechanisms = plain xoauth2
+passdb {
+  driver = oauth2
+  mechanisms = xoauth2
+  args = ${file}
+}`
 }
 
 function end(process: ChildProcess, folder: string): void {
@@ -131,6 +151,7 @@ default_login_user = ${root ? 'nobody' : username}
 mail_location = maildir:${folder}/mail/%u
 mail_max_userip_connections = 100
 first_valid_uid = 0
+auth_failure_delay = 0
 mail_uid = ${owner.uid}
 mail_gid = ${owner.gid}
 passdb {
@@ -174,7 +195,11 @@ service imap-login {
     ssl = yes
   }
 }
+# Nobody is made to wait for an earlier wrong password.
 service anvil {
   chroot =
+  unix_listener anvil-auth-penalty {
+    mode = 0
+  }
 }`
 }

@@ -16,6 +16,8 @@ export interface SignInUser {
 export interface IdentityProvider {
   /** The addresses of Google's and Microsoft's sign-in that lead here. */
   readonly names: Names
+  /** Where mail servers ask whose token it is, which stands at the end. */
+  readonly tokenInfo: string
   /** Change it to let somebody else sign in. */
   user: SignInUser
   /** What the token endpoint says next, one each, made from the answer that it would have given. */
@@ -116,6 +118,11 @@ export async function startIdentityProvider(user: SignInUser): Promise<IdentityP
     if (url.pathname === '/oauth2/v3/certs' || url.pathname.endsWith('/discovery/v2.0/keys')) {
       return Response.json({ keys: [key] })
     }
+    // How a mail server finds out whose token it was given.
+    if (url.pathname === '/tokeninfo') {
+      const email = owners.get(url.searchParams.get('access_token') ?? '')
+      return email === undefined ? new Response('{}', { status: 400 }) : Response.json({ email })
+    }
     if (request.method === 'GET') return authorize(url)
     const form = Object.fromEntries(new URLSearchParams(await request.text()))
     tokenRequests.push(form)
@@ -126,6 +133,7 @@ export async function startIdentityProvider(user: SignInUser): Promise<IdentityP
     names: Object.fromEntries(
       [GOOGLE, 'oauth2.googleapis.com', 'www.googleapis.com', MICROSOFT].map((name) => [`${name}:443`, server.port])
     ),
+    tokenInfo: `https://localhost:${server.port}/tokeninfo?access_token=`,
     user,
     nextTokenAnswers: [],
     tokenRequests,

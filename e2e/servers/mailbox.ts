@@ -3,8 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { RequestChannel, Requests } from '../../src/bridge/channels.ts'
 import { registerMailIpc } from '../../src/main/mail/mail-requests.ts'
-import { createMailServices, type MailServices, shutdownMailServices } from '../../src/main/mail/mail-services.ts'
-import type { AttachmentActions, SmtpSender } from '../../src/main/mail/mail-transport.ts'
+import {
+  createMailServices,
+  type MailServices,
+  type MailServicesOptions,
+  shutdownMailServices
+} from '../../src/main/mail/mail-services.ts'
 import type { RequestSender } from '../../src/main/shell/trusted-ipc.ts'
 import { JsonStore } from '../../src/main/storage/json-store.ts'
 import { type Cipher, SecretStore } from '../../src/main/storage/secret-store.ts'
@@ -27,16 +31,12 @@ const reversing: Cipher = {
   decrypt: (bytes) => [...bytes.toString()].reverse().join('')
 }
 
-const notSent = () => Promise.reject(new Error('This test has no outgoing server.'))
-const NO_SMTP: SmtpSender = { verify: async () => {}, send: notSent, sendInviteReply: notSent }
-
 /** The main process's mail services behind their request handlers, with settings of their own. */
-export function startMailBackEnd(others: { smtp?: SmtpSender; attachments?: AttachmentActions } = {}): MailBackEnd {
+export function startMailBackEnd(others: Omit<MailServicesOptions, 'store' | 'secrets'> = {}): MailBackEnd {
   const folder = mkdtempSync(join(tmpdir(), 'pelliwick-mail-'))
   const services = createMailServices({
     store: new JsonStore(join(folder, 'accounts.json'), { accounts: [] }),
     secrets: new SecretStore(join(folder, 'secrets.json'), reversing, 'linux'),
-    smtp: NO_SMTP,
     ...others
   })
   const handlers = new Map<string, (event: RequestSender, ...args: unknown[]) => unknown>()

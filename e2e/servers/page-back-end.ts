@@ -47,11 +47,8 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
 }
 
 async function startBackEnd(): Promise<MailBackEnd> {
-  const [{ startMailBackEnd }, { SmtpService }] = await Promise.all([
-    import('./mailbox.ts'),
-    import('../../src/main/mail/smtp/smtp-service.ts')
-  ])
-  return startMailBackEnd({ smtp: new SmtpService() })
+  const { startMailBackEnd } = await import('./mailbox.ts')
+  return startMailBackEnd()
 }
 
 async function answer({ request }: MailBackEnd, dovecot: Dovecot, incoming: IncomingMessage): Promise<string> {

@@ -9,6 +9,8 @@ export interface SmtpOptions {
   /** Where accepted mail goes: each recipient is a user of this server. */
   readonly deliverTo?: Pick<Dovecot, 'folder'>
   readonly password: string
+  /** Whose access token it is, where it takes those, too. */
+  readonly ownerOf?: (accessToken: string) => string | undefined
   /** Recipients that are refused, by address. */
   readonly refuse?: readonly string[]
   /** TLS from the first byte instead of STARTTLS. */
@@ -37,6 +39,7 @@ const addressOf = (address: SMTPServerAddress | false): string => (address ? add
 export async function startSmtp({
   deliverTo,
   password,
+  ownerOf,
   refuse = [],
   secure = false,
   settings
@@ -44,12 +47,14 @@ export async function startSmtp({
   createCertificates()
   const sent: SentMail[] = []
   const server = new SMTPServer({
+    ...(ownerOf && { authMethods: ['PLAIN', 'XOAUTH2'] }),
     ...settings,
     secure,
     key: readFileSync(certificates.key),
     cert: readFileSync(certificates.certificate),
-    onAuth({ username, password: given }, _session, done) {
-      if (given === password) done(null, { user: username })
+    onAuth({ username, password: given, accessToken }, _session, done) {
+      const byToken = accessToken !== undefined && ownerOf?.(accessToken) === username
+      if (byToken || given === password) done(null, { user: username })
       else done(Object.assign(new Error('Authentication failed'), { responseCode: 535 }))
     },
     onRcptTo({ address }, _session, done) {

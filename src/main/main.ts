@@ -79,7 +79,7 @@ function start(): void {
   profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
   void clearAttachmentPreviews()
-  const { updates } = registerServices({
+  const { mail, updates } = registerServices({
     ipc: createTrustedIpc(PAGE),
     windows,
     prepareForInstall: lifecycle.prepareForInstall
@@ -88,7 +88,7 @@ function start(): void {
   updates.start()
 
   watchResume(powerMonitor, {
-    dropConnections: () => {},
+    dropConnections: () => mail.imap.dropConnections(),
     refresh() {
       windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
       updates.checkOnResume()

@@ -1,9 +1,10 @@
 import { join } from 'node:path'
-import { app, autoUpdater } from 'electron'
+import { app, autoUpdater, shell } from 'electron'
 import { IPC } from '../bridge/channels.ts'
-import type { MailAccount } from '../shared/mail-account.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
-import { clearAttachmentPreviews } from './shell/system-attachments.ts'
+import { registerMailIpc } from './mail/mail-requests.ts'
+import { createMailServices, type MailServices, shutdownMailServices } from './mail/mail-services.ts'
+import { attachmentActions, clearAttachmentPreviews } from './shell/system-attachments.ts'
 import { systemCipher } from './shell/system-cipher.ts'
 import { registerSystemIpc } from './shell/system-requests.ts'
 import type { TrustedIpc } from './shell/trusted-ipc.ts'
@@ -26,6 +27,7 @@ interface Surroundings {
 
 /** Those that have to be started and stopped. */
 export interface Services {
+  readonly mail: MailServices
   readonly updates: UpdateService
 }
 
@@ -40,22 +42,27 @@ export function registerServices({ ipc, windows, prepareForInstall }: Surroundin
     console.error('[secrets] could not remove keys of earlier versions:', error)
   }
 
-  const accounts = new JsonStore<{ accounts: readonly MailAccount[] }>(userDataPath('accounts.json'), { accounts: [] })
-  ipc.handle(IPC.accountsList, () => accounts.get('accounts') as MailAccount[])
+  const mail = createMailServices({
+    store: new JsonStore(userDataPath('accounts.json'), { accounts: [] }),
+    secrets,
+    openExternal: (url) => shell.openExternal(url),
+    attachments: attachmentActions
+  })
+  registerMailIpc(ipc, mail)
 
   const updates = createUpdateService(prepareForInstall)
   registerUpdateIpc(ipc, updates)
 
   registerSystemIpc(ipc, windows)
 
-  services = { updates }
+  services = { mail, updates }
   return services
 }
 
 /** Ends what runs; how long a quit waits for it is the lifecycle's business. */
 export async function shutdownCleanup(): Promise<void> {
   services?.updates.stop()
-  await Promise.allSettled([clearAttachmentPreviews()])
+  await Promise.allSettled([clearAttachmentPreviews(), services && shutdownMailServices(services.mail)])
 }
 
 function createUpdateService(prepareForInstall: () => Promise<void>): UpdateService {

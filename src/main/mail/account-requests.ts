@@ -7,8 +7,7 @@ import type { VerifySignIn } from '../accounts/account-service.ts'
 import type { MailCredential } from '../accounts/credentials.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { usesGmailApi } from './choose-transport.ts'
-import { gmailApi, type MailServices } from './mail-services.ts'
-import type { OAuthSignIn } from './mail-transport.ts'
+import type { MailServices } from './mail-services.ts'
 import { register } from './register-request.ts'
 import { accountIdSchema, oauthConnectSchema } from './request-schemas.ts'
 
@@ -17,6 +16,11 @@ export function registerAccountRequests(ipc: TrustedIpc, services: MailServices)
   const verify: VerifySignIn = (account, credential) => verifyCredentials(services, account, credential)
 
   register(ipc, IPC.accountsList, () => accounts.list())
+  register(ipc, IPC.accountsSchoolDiscover, async ([input]) => {
+    // Loaded when a school is first looked for: its directory is larger than all the rest of the program.
+    const { discoverSchoolMail, discoverSchoolMailSchema } = await import('../accounts/schools/school-discovery.ts')
+    return discoverSchoolMail(parse(discoverSchoolMailSchema, input, 'Check the school account details'))
+  })
   register(ipc, IPC.accountsAdd, ([input]) => accounts.add(input, verify))
   register(ipc, IPC.accountsUpdate, async ([input]) => {
     const { account, signInChanged } = await accounts.update(input, verify)
@@ -26,16 +30,15 @@ export function registerAccountRequests(ipc: TrustedIpc, services: MailServices)
   register(ipc, IPC.accountsRemove, async (args) => {
     const [accountId] = parse(z.tuple([accountIdSchema]), args)
     accounts.remove(accountId)
-    oauth?.invalidate(accountId)
-    await Promise.all([imap.removeAccount(accountId), gmail?.removeAccount(accountId)])
+    oauth.invalidate(accountId)
+    await Promise.all([imap.removeAccount(accountId), gmail.removeAccount(accountId)])
   })
-  if (oauth) registerOAuthRequests(ipc, services, oauth, verify)
+  registerOAuthRequests(ipc, services, verify)
 }
 
 function registerOAuthRequests(
   ipc: TrustedIpc,
-  { accounts, imap, gmail }: MailServices,
-  oauth: OAuthSignIn,
+  { accounts, imap, oauth, gmail }: MailServices,
   verify: VerifySignIn
 ): void {
   register(ipc, IPC.accountsOAuthSettings, () => oauth.config.list())
@@ -51,7 +54,7 @@ function registerOAuthRequests(
     return oauth.connect({ ...request, ...(previous && { email: previous.email }) }, async (grant, signal) => {
       const account = await accounts.addOAuth(grant, verify, accountId, signal)
       oauth.invalidate(account.id)
-      if (previous) await Promise.all([imap.disconnect(account.id), gmail?.disconnect(account.id)])
+      if (previous) await Promise.all([imap.disconnect(account.id), gmail.disconnect(account.id)])
       return account
     })
   })
@@ -63,7 +66,7 @@ export async function verifyCredentials(
   account: MailAccount,
   credential: MailCredential
 ): Promise<void> {
-  if (usesGmailApi(account)) return gmailApi(services).verify(account, credential)
+  if (usesGmailApi(account)) return services.gmail.verify(account, credential)
   const results = await Promise.allSettled([
     services.imap.verify(account, credential),
     services.smtp.verify(account, credential)

@@ -4,7 +4,7 @@ import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { parse } from '../../shared/validation.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { usesGmailApi } from './choose-transport.ts'
-import { gmailApi, type MailServices, transportOf } from './mail-services.ts'
+import { type MailServices, transportOf } from './mail-services.ts'
 import { register } from './register-request.ts'
 import {
   accountIdSchema,
@@ -37,7 +37,7 @@ const flagsByGmailIdSchema = z.tuple([
 
 /** Reading folders and changing what is in them. */
 export function registerFolderRequests(ipc: TrustedIpc, services: MailServices): void {
-  const { accounts, imap } = services
+  const { accounts, imap, gmail } = services
 
   register(ipc, IPC.mailListFolders, (args) => {
     const [accountId] = parse(z.tuple([accountIdSchema]), args)
@@ -46,7 +46,7 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
 
   register(ipc, IPC.mailSync, (args) => {
     const [request] = parse(z.tuple([syncRequestSchema]), args)
-    if (usesGmailApi(accounts.get(request.accountId))) return gmailApi(services).sync(request)
+    if (usesGmailApi(accounts.get(request.accountId))) return gmail.sync(request)
     // Absent is not empty: an empty list, too, was written for the other transport.
     if (request.gmailHistoryId !== undefined || request.reconcileGmailMessageIds !== undefined) {
       throw new UserFacingError('This account needs an IMAP sync cursor.')
@@ -61,7 +61,7 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
       if (gmailPageToken === undefined && beforeUid >= 1) return imap.fetchOlder(request)
       throw new UserFacingError('This account needs an IMAP history cursor.')
     }
-    if (uidValidity === 0 && beforeUid === 0) return gmailApi(services).fetchOlder(request)
+    if (uidValidity === 0 && beforeUid === 0) return gmail.fetchOlder(request)
     return { accountId, folder, uidValidity: 0, oldestUid: 0, messages: [], exhausted: false, reset: true }
   })
 
@@ -75,7 +75,7 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
     }
     const [accountId, folder, { gmailMessageIds }, change] = parse(flagsByGmailIdSchema, args)
     if (!usesGmailApi(accounts.get(accountId))) throw new UserFacingError(NEEDS_UIDS_MESSAGE)
-    return gmailApi(services).setFlags(accountId, folder, gmailMessageIds, change)
+    return gmail.setFlags(accountId, folder, gmailMessageIds, change)
   })
 
   register(ipc, IPC.mailMove, (args) => {
@@ -85,7 +85,7 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
       if (gmailMessageIds === undefined) return imap.move(request)
       throw new UserFacingError(NEEDS_UIDS_MESSAGE)
     }
-    if (gmailMessageIds !== undefined && uids.length === 0) return gmailApi(services).move(request)
+    if (gmailMessageIds !== undefined && uids.length === 0) return gmail.move(request)
     throw new UserFacingError('Gmail moves need the server message identifiers. Sync the account and try again.')
   })
 }

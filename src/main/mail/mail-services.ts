@@ -1,18 +1,21 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { AccountService, type AccountsStore } from '../accounts/account-service.ts'
+import type { OpenExternal } from '../accounts/oauth/browser-sign-in.ts'
+import { OAuthService } from '../accounts/oauth/oauth-service.ts'
 import type { SecretStore } from '../storage/secret-store.ts'
 import { usesGmailApi } from './choose-transport.ts'
+import { GmailApiService } from './gmail/gmail-api-service.ts'
 import { ImapService } from './imap/imap-service.ts'
-import type { AttachmentActions, GmailApi, MailTransport, OAuthSignIn, SmtpSender } from './mail-transport.ts'
+import type { AttachmentActions, MailTransport } from './mail-transport.ts'
+import { SmtpService } from './smtp/smtp-service.ts'
 
 /** Everything that the main process has for mailboxes. */
 export interface MailServices {
   readonly accounts: AccountService
   readonly imap: ImapService
-  readonly smtp: SmtpSender
-  readonly oauth?: OAuthSignIn
-  readonly gmail?: GmailApi
+  readonly smtp: SmtpService
+  readonly oauth: OAuthService
+  readonly gmail: GmailApiService
   /** Only the desktop program has them. */
   readonly attachments?: AttachmentActions
 }
@@ -20,26 +23,32 @@ export interface MailServices {
 export interface MailServicesOptions {
   readonly store: AccountsStore
   readonly secrets: SecretStore
-  readonly smtp: SmtpSender
+  /** Opens an address in the system's browser, where mailboxes are signed in. */
+  readonly openExternal?: OpenExternal
   readonly attachments?: AttachmentActions
 }
 
-export function createMailServices({ store, secrets, ...others }: MailServicesOptions): MailServices {
-  const accounts = new AccountService(store, secrets)
-  return { accounts, imap: new ImapService(accounts), ...others }
+export function createMailServices({ store, secrets, openExternal, ...others }: MailServicesOptions): MailServices {
+  const oauth = new OAuthService(secrets, openExternal && { openExternal })
+  const accounts = new AccountService(store, secrets, {
+    getOAuthAccessToken: (accountId) => oauth.getAccessToken(accountId)
+  })
+  return {
+    accounts,
+    imap: new ImapService(accounts),
+    smtp: new SmtpService(),
+    oauth,
+    gmail: new GmailApiService(accounts),
+    ...others
+  }
 }
 
 export async function shutdownMailServices({ oauth, imap, gmail }: MailServices): Promise<void> {
-  oauth?.cancel()
-  await Promise.all([imap.shutdown(), gmail?.shutdown()])
+  oauth.cancel()
+  await Promise.all([imap.shutdown(), gmail.shutdown()])
 }
 
 /** The way to the account's mail. */
 export function transportOf(services: MailServices, account: MailAccount): MailTransport {
-  return usesGmailApi(account) ? gmailApi(services) : services.imap
-}
-
-export function gmailApi({ gmail }: MailServices): GmailApi {
-  if (gmail) return gmail
-  throw new UserFacingError('Mail authorization is unavailable. Restart the app and try again.')
+  return usesGmailApi(account) ? services.gmail : services.imap
 }

@@ -1,4 +1,3 @@
-import type { OAuthClientSettings, OAuthConnectInput } from '../../bridge/accounts.ts'
 import type {
   FetchOlderRequest,
   FetchOlderResult,
@@ -15,9 +14,8 @@ import type {
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { CalendarInvite, MailFolder } from '../../shared/mail-message.ts'
-import type { MailCredential, OAuthGrant } from '../accounts/credentials.ts'
+import type { MailCredential } from '../accounts/credentials.ts'
 import type { RequestSender } from '../shell/trusted-ipc.ts'
-import type { AttachmentFile } from './message/attachments.ts'
 
 /** One way to an account's mail: IMAP or the Gmail API. A request goes to the one that its account uses. */
 export interface MailTransport {
@@ -63,28 +61,12 @@ export interface MailSender {
   ): Promise<Delivery>
 }
 
-export interface SmtpSender extends MailSender {
-  verify(account: MailAccount, credential: MailCredential): Promise<void>
-}
-
 export interface GmailApi extends MailTransport, MailSender {
   setFlags(accountId: string, folder: string, gmailMessageIds: readonly string[], change: FlagChange): Promise<void>
 }
 
-export interface OAuthSignIn {
-  readonly config: {
-    list(): OAuthClientSettings[]
-    set(input: unknown): OAuthClientSettings[]
-  }
-  connect(
-    input: OAuthConnectInput,
-    complete: (grant: OAuthGrant, signal: AbortSignal) => Promise<MailAccount>
-  ): Promise<MailAccount>
-  /** Stops waiting for a mailbox's sign-in in the browser. */
-  cancel(): void
-  /** Forgets the account's access token. */
-  invalidate(accountId: string): void
-}
+/** One file of a message, under a name that is safe to write. */
+export type AttachmentFile = OutgoingAttachment
 
 type Page = RequestSender['sender']
 

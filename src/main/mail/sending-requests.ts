@@ -8,7 +8,7 @@ import { downloadSource } from './attachment-requests.ts'
 import { usesGmailApi } from './choose-transport.ts'
 import type { ImapService } from './imap/imap-service.ts'
 import { MAX_COMPOSE_ATTACHMENT_BYTES, MAX_COMPOSE_ATTACHMENTS } from './limits.ts'
-import { gmailApi, type MailServices } from './mail-services.ts'
+import type { MailServices } from './mail-services.ts'
 import { extractAttachments } from './message/attachments.ts'
 import { describeError, register } from './register-request.ts'
 import { ATTACHMENTS_TOO_LARGE_MESSAGE, rsvpRequestSchema, sendRequestSchema, totalBytes } from './request-schemas.ts'
@@ -17,7 +17,7 @@ const TOO_MANY_ATTACHMENTS_MESSAGE = `You can attach up to ${MAX_COMPOSE_ATTACHM
 const FOREIGN_THREAD_MESSAGE = 'This account cannot use a Gmail thread identifier.'
 
 export function registerSendingRequests(ipc: TrustedIpc, services: MailServices): void {
-  const { accounts, imap, smtp } = services
+  const { accounts, imap, smtp, gmail } = services
 
   register(ipc, IPC.mailSend, async (args) => {
     const [{ accountId, attachments = [], forwarded, ...request }] = parse(z.tuple([sendRequestSchema]), args)
@@ -27,7 +27,7 @@ export function registerSendingRequests(ipc: TrustedIpc, services: MailServices)
       : []
     const mail = { ...request, attachments: withinLimits([...forwardedFiles, ...attachments]) }
     const credential = await accounts.getCredentials(accountId)
-    if (usesGmailApi(account)) return (await gmailApi(services).send(account, credential, mail)).result
+    if (usesGmailApi(account)) return (await gmail.send(account, credential, mail)).result
 
     if (mail.gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
     const { result, raw } = await smtp.send(account, credential, mail)
@@ -43,7 +43,7 @@ export function registerSendingRequests(ipc: TrustedIpc, services: MailServices)
     const account = accounts.get(accountId)
     const viaGmail = usesGmailApi(account)
     if (!viaGmail && gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
-    const sender = viaGmail ? gmailApi(services) : smtp
+    const sender = viaGmail ? gmail : smtp
     const credential = await accounts.getCredentials(accountId)
     const { raw } = await sender.sendInviteReply(account, credential, invite, status, attendee)
     if (!viaGmail) await saveSentCopy(imap, accountId, raw)

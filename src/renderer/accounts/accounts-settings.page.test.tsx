@@ -119,6 +119,17 @@ test('a removed mailbox leaves nothing behind', async () => {
   expect(useCompose.getState().draft).toBeNull()
 })
 
+test('the reader closes on the mail of a mailbox that is gone', async () => {
+  const { selectMail } = useUi.getState()
+  const selectedAfterRefresh = async (id: string) => {
+    selectMail(id)
+    await refreshAccounts()
+    return useUi.getState().selectedMailId
+  }
+  expect(await selectedAfterRefresh('demo-yahoo:INBOX:1:1')).toBe('demo-yahoo:INBOX:1:1')
+  expect(await selectedAfterRefresh('gone:INBOX:1:1')).toBeNull()
+})
+
 test('what an interrupted removal left goes with the next start, unless the account list is empty', async () => {
   await db.messages.clear()
   const kept = makeMessage({ accountId: 'demo-yahoo' })

@@ -1,4 +1,5 @@
 import type { Endpoint, OAuthProvider } from '../../../shared/providers.ts'
+import { OFFICE_365_SMTP_HOST } from '../../mail/outlook-tls.ts'
 
 // What the providers publish about their sign-in: addresses, scopes and ids.
 
@@ -36,7 +37,7 @@ export const KEY_SETS: Readonly<Record<OAuthProvider, string>> = {
 export const MICROSOFT_CONSUMER_TENANT = '9188040d-6c67-4c5b-b112-36a304b66dad'
 
 /** Work and school mailboxes don't send through the server of the personal ones. */
-export const OFFICE_365_SMTP: Endpoint = { host: 'smtp.office365.com', port: 587, secure: false }
+export const OFFICE_365_SMTP: Endpoint = { host: OFFICE_365_SMTP_HOST, port: 587, secure: false }
 
 export interface OAuthEndpoints {
   readonly authorization: string
