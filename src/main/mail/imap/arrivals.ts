@@ -1,3 +1,4 @@
+import { readableText } from '../message/mail-body.ts'
 import { parseSource } from '../message/parse-source.ts'
 import { fetchMessages } from './fetch-messages.ts'
 import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
@@ -57,7 +58,7 @@ export function arrivals(session: ImapSession, { path, after }: ArrivalMark): Pr
 
 async function decodedText(source: Buffer): Promise<string> {
   try {
-    return (await parseSource(source)).text ?? ''
+    return readableText(await parseSource(source))
   } catch {
     return source.toString('utf8')
   }
