@@ -26,7 +26,7 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
   // The services load with the first test that asks for them; most page tests never do.
   let backEnd: Promise<MailBackEnd> | undefined
   const server = createServer(async (request, response) => {
-    backEnd ??= startBackEnd()
+    backEnd ??= import('./mailbox.ts').then(({ startMailBackEnd }) => startMailBackEnd())
     response.setHeader('access-control-allow-origin', '*')
     response.end(await answer(await backEnd, dovecot, request))
   })
@@ -44,11 +44,6 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
       await smtp.stop()
     }
   }
-}
-
-async function startBackEnd(): Promise<MailBackEnd> {
-  const { startMailBackEnd } = await import('./mailbox.ts')
-  return startMailBackEnd()
 }
 
 async function answer({ request }: MailBackEnd, dovecot: Dovecot, incoming: IncomingMessage): Promise<string> {
