@@ -24,7 +24,8 @@ const NAMES = [
   'smtp.office365.com',
   'smtp-mail.outlook.com',
   'autoconfig.thunderbird.net',
-  '*.mail.yahoo.com'
+  '*.mail.yahoo.com',
+  '*.mit.edu'
 ]
 
 /** Makes a certificate authority of our own and one certificate for all test servers. */

@@ -17,7 +17,6 @@ import { AccountsSettingsTab } from './accounts-settings.tsx'
 import { forgetRemovedAccounts } from './forget-removed-accounts.ts'
 import { refreshAccounts } from './refresh-accounts.ts'
 
-vi.mock('../../shared/not-yet.ts', () => ({ isBuilt: () => true }))
 provideDemoBridge(createDemoBridge)
 
 const { accounts, mail } = getBridge()

@@ -10,7 +10,6 @@ import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { AddAccountDialog } from './add-account-dialog.tsx'
 
-vi.mock('../../shared/not-yet.ts', () => ({ isBuilt: (feature: string) => feature !== 'ai-account' }))
 // As in the desktop window.
 provideDemoBridge(() => ({ ...createDemoBridge(), platform: 'desktop-app' }))
 

@@ -62,14 +62,15 @@ test('a draft comes back after a restart, and goes on naming the files that it l
 })
 
 test('the newest draft of an account that is still there comes back, and no other', async () => {
-  const saved = { ...createDraft('a'), attachments: [], unsavedFiles: [] }
+  // As an earlier version stored it.
+  const { attachments: _, showBcc: __, ...saved } = { ...createDraft('a'), bcc: 'ann@example.org' }
   await database.drafts.bulkPut([
     { ...saved, id: 'old', updatedAt: 1 },
     { ...saved, id: 'new', updatedAt: 2 },
     { ...saved, id: 'removed', accountId: 'gone', updatedAt: 3 }
   ])
   await restart()
-  expect(compose().draft?.id).toBe('new')
+  expect(compose().draft).toMatchObject({ id: 'new', attachments: [], showBcc: true })
   expect((await stored()).map(({ id }) => id).sort()).toEqual(['new', 'old', 'removed'])
 })
 

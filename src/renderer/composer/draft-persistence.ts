@@ -61,7 +61,7 @@ async function restoreDraft(database: PelliwickDB): Promise<void> {
   if (!saved || useCompose.getState().draft) return
   useCompose.getState().open(fromSaved(saved))
   if (saved.sourceMailId !== undefined) useUi.getState().selectMail(saved.sourceMailId)
-  const todo = saved.unsavedFiles.length > 0 ? `Attach ${saved.unsavedFiles.join(', ')} again` : 'Review it'
+  const todo = saved.unsavedFiles?.length ? `Attach ${saved.unsavedFiles.join(', ')} again` : 'Review it'
   useUi.getState().pushToast({ message: `Draft restored. ${todo} before sending.` })
 }
 

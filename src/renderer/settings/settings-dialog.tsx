@@ -14,7 +14,6 @@ import {
   Tags
 } from 'lucide-react'
 import { type ComponentType, lazy, Suspense } from 'react'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../kit/dialog.tsx'
 import { SettingsPage } from '../kit/settings-widgets.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
@@ -81,9 +80,7 @@ const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   safety: page(async () => (await general()).SafetySettings),
   language: page(async () => (await general()).LanguageSettings),
   shortcuts: page(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
-  ...(isBuilt('oauth-sign-in') && {
-    advanced: page(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab)
-  }),
+  advanced: page(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab),
   about: page(async () => (await import('./about-page.tsx')).AboutSettingsTab)
 }
 

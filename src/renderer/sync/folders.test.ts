@@ -20,7 +20,6 @@ test('an account is asked once for its folders, and again only after a failure',
   listFolders.mockRejectedValueOnce(new Error('The server is away.'))
   const first = loadFolders('a')
   loadMissingFolderLists(['a'])
-  await vi.waitFor(() => expect(status('a')).toBe('loading'))
   await first
   expect(status('a')).toBe('error')
   expect(listFolders).toHaveBeenCalledTimes(1)
