@@ -1,0 +1,92 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '../kit/theme.css'
+import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { useApp } from '../state/app.ts'
+import { provideDemoBridge } from '../state/bridge.ts'
+import { DEFAULT_PREFS } from '../state/preferences.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { putMessages } from '../store/messages.ts'
+import { clearDatabase } from '../testing/clear-database.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { MailListPane } from './mail-list-pane.tsx'
+
+provideDemoBridge(createDemoBridge)
+
+const arrived = (uid: number) => makeMessage({ uid, messageId: `<${uid}@mail.test>`, date: Date.now() - 1e9 + uid })
+const row = (uid: number) => page.getByText(`Message ${uid}`, { exact: true })
+const topOf = (uid: number) => row(uid).element().getBoundingClientRect().top
+
+let root: Root
+beforeEach(async () => {
+  await clearDatabase()
+  await putMessages(
+    db,
+    Array.from({ length: 300 }, (_, index) => arrived(index + 1))
+  )
+  useUi.setState({ tab: 'all' })
+  const frame = document.body.appendChild(document.createElement('div'))
+  frame.className = 'flex h-[700px]'
+  root = createRoot(frame)
+  root.render(<MailListPane fill={false} />)
+  await expect.element(row(300)).toBeVisible()
+})
+afterEach(() => {
+  root.unmount()
+  document.body.replaceChildren()
+  useUi.setState(useUi.getInitialState())
+  useApp.setState({ prefs: DEFAULT_PREFS })
+})
+
+const isInView = (uid: number) => {
+  const area = document.querySelector('[data-mail-list-scroll]')?.getBoundingClientRect()
+  const place = row(uid).query()?.getBoundingClientRect()
+  return place !== undefined && area !== undefined && place.top > area.top && place.bottom < area.bottom
+}
+
+async function scrollTo(uid: number): Promise<void> {
+  const area = document.querySelector('[data-mail-list-scroll]')
+  await vi.waitFor(
+    () => {
+      if (!isInView(uid)) area?.scrollBy(0, 300)
+      expect(isInView(uid)).toBe(true)
+    },
+    { timeout: 10_000, interval: 20 }
+  )
+}
+
+test('new mail shows itself at the top, and moves nothing for someone who has scrolled down', async () => {
+  await putMessages(db, [arrived(301)])
+  await expect.element(row(301)).toBeVisible()
+
+  await scrollTo(150)
+  const before = topOf(150)
+  await putMessages(
+    db,
+    [302, 303, 304].map((uid) => arrived(uid))
+  )
+  await expect.poll(() => useUi.getState().visibleIds.length).toBe(304)
+  expect(topOf(150)).toBeCloseTo(before, 0)
+})
+
+test('what is in view stays there when the rows change their height', async () => {
+  await scrollTo(150)
+  root.render(<MailListPane fill />)
+  await expect.poll(() => row(150).element().closest('button')?.offsetHeight).toBe(48)
+  await expect.poll(() => isInView(150)).toBe(true)
+})
+
+test('clicks with the keys held check mail, and what is done acts on all of it', async () => {
+  await userEvent.keyboard('{ControlOrMeta>}')
+  await row(300).click()
+  await userEvent.keyboard('{/ControlOrMeta}{Shift>}')
+  await row(297).click()
+  await userEvent.keyboard('{/Shift}')
+  expect(useUi.getState().checked.ids.size).toBe(4)
+
+  await row(298).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Pin (4)' }).click()
+  await expect.poll(() => db.messages.filter(({ pinnedAt }) => pinnedAt !== undefined).count()).toBe(4)
+})
