@@ -24,7 +24,8 @@ export default defineConfig({
         root: '.',
         test: {
           name: 'page',
-          include: ['src/renderer/**/*.page.test.{ts,tsx}'],
+          include: process.env.BENCH ? ['bench/**/*.page.test.ts'] : ['src/renderer/**/*.page.test.{ts,tsx}'],
+          globalSetup: servers,
           browser: {
             enabled: true,
             headless: true,

@@ -11,6 +11,30 @@ electron.shell.openPath = async (path) => {
   return ''
 }
 
+let savePath = null
+electron.dialog.showSaveDialog = async (...args) => {
+  tell({ type: 'proposed', path: args.at(-1).defaultPath })
+  return { canceled: savePath === null, filePath: savePath ?? '' }
+}
+
+const notices = []
+electron.Notification.isSupported = () => true
+electron.Notification.prototype.show = function () {
+  notices.push(this)
+  tell({ type: 'notice', title: this.title, body: this.body })
+}
+
+let contextMenu = null
+electron.Menu.prototype.popup = function () {
+  contextMenu = this
+}
+
+// The program believes itself installed, with this folder as its resources.
+if (process.env.PELLIWICK_TEST_RESOURCES) {
+  electron.app.isPackaged = true
+  Object.defineProperty(process, 'resourcesPath', { value: process.env.PELLIWICK_TEST_RESOURCES })
+}
+
 // A test machine has no keyring. This key protects nothing but test passwords.
 const key = Buffer.alloc(32, 7)
 Object.assign(electron.safeStorage, {
@@ -29,7 +53,38 @@ Object.assign(electron.safeStorage, {
 const commands = {
   resume: () => electron.powerMonitor.emit('resume'),
   quit: () => electron.app.quit(),
-  'second-instance': () => electron.app.emit('second-instance', {}, [], '', null)
+  'second-instance': () => electron.app.emit('second-instance', {}, [], '', null),
+  'use-proxy': () => {
+    const { request } = electron.net
+    electron.net.request = (options) => {
+      tell({ type: 'proxied', url: options.url })
+      return request(options)
+    }
+    electron.session.defaultSession.resolveProxy = async () => 'PROXY 127.0.0.1:3128; DIRECT'
+  },
+  'click-menu': ({ item }) => {
+    const found =
+      electron.Menu.getApplicationMenu()?.getMenuItemById(item) ??
+      contextMenu?.items.find(({ label }) => label === item)
+    if (!found) throw new Error(`No menu has '${item}'.`)
+    found.click()
+  },
+  'click-notice': ({ index }) => notices[index].emit('click'),
+  'save-to': ({ path }) => {
+    savePath = path
+  },
+  'right-click': ({ facts }) => {
+    const [{ webContents }] = electron.BrowserWindow.getAllWindows()
+    contextMenu = null
+    webContents.emit('context-menu', {}, facts)
+    return contextMenu?.items.map(({ label, role, type }) => label || role || type) ?? []
+  }
 }
 
-process.on('message', ({ type, ...details }) => commands[type]?.(details))
+process.on('message', ({ id, type, ...details }) => {
+  try {
+    tell({ type: 'done', id, result: commands[type](details) })
+  } catch (error) {
+    tell({ type: 'done', id, error: error.message })
+  }
+})

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import type { ContextMenuParams } from 'electron'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type {} from '../src/renderer/state/bridge.ts'
 import { certificates } from './servers/certificates.ts'
@@ -10,18 +11,41 @@ import { certificates } from './servers/certificates.ts'
 const root = resolve(import.meta.dirname, '..')
 
 /** What the program asked of the system. */
-export type SystemEvent = { readonly type: 'opened'; readonly target: string }
+export type SystemEvent =
+  | { readonly type: 'opened'; readonly target: string }
+  | { readonly type: 'proposed'; readonly path: string }
+  | { readonly type: 'proxied'; readonly url: string }
+  | ({ readonly type: 'notice' } & ShownNotice)
+  | { readonly type: 'done'; readonly id: number; readonly result?: unknown; readonly error?: string }
+
+export interface ShownNotice {
+  readonly title: string
+  readonly body: string
+}
 
 /** What a test may do in place of the user or the system. */
-export type SystemAction = 'resume' | 'quit' | 'second-instance'
+export type SystemAction = 'resume' | 'quit' | 'second-instance' | 'use-proxy'
 
 export interface Desktop {
   readonly userData: string
   /** What the program opened, oldest first. */
   readonly opened: readonly string[]
+  /** The notices it showed, oldest first. */
+  readonly notices: readonly ShownNotice[]
+  /** The places that its save dialogs proposed, oldest first. */
+  readonly proposed: readonly string[]
+  /** What went through the user's proxy, once there is one. */
+  readonly proxied: readonly string[]
   /** Everything the main process has printed. */
   log(): string
-  act(action: SystemAction): void
+  act(action: SystemAction): Promise<void>
+  /** Clicks an item of the menu bar by its id, or one of the open context menu by its label. */
+  clickMenu(item: string): Promise<void>
+  clickNotice(index: number): Promise<void>
+  /** What save dialogs answer from now on; null cancels them. */
+  saveTo(path: string | null): Promise<void>
+  /** Right-clicks the page at something like this, and answers what the menu offers. */
+  rightClick(facts: Partial<ContextMenuParams>): Promise<readonly string[]>
   /** Ends the program as a power cut would. */
   kill(): Promise<void>
   /** Resolves when the program has ended by itself. */
@@ -57,8 +81,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
   const exit = once(program, 'exit')
   let log = ''
   for (const output of [program.stdout, program.stderr]) output?.on('data', (text) => (log += text))
-  const events: SystemEvent[] = []
-  program.on('message', (event) => events.push(event as SystemEvent))
+  const { eventsOf, command } = attachControl(program)
 
   const kill = async () => {
     program.kill('SIGKILL')
@@ -78,10 +101,33 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
       desktop: {
         userData: folder,
         get opened() {
-          return events.filter(({ type }) => type === 'opened').map(({ target }) => target)
+          return eventsOf('opened').map(({ target }) => target)
+        },
+        get notices() {
+          return eventsOf('notice').map(({ title, body }) => ({ title, body }))
+        },
+        get proposed() {
+          return eventsOf('proposed').map(({ path }) => path)
+        },
+        get proxied() {
+          return eventsOf('proxied').map(({ url }) => url)
         },
         log: () => log,
-        act: (type) => program.send({ type }),
+        async act(action) {
+          // A program that quits has no time for an answer.
+          if (action === 'quit') program.send({ id: 0, type: action })
+          else await command(action)
+        },
+        async clickMenu(item) {
+          await command('click-menu', { item })
+        },
+        async clickNotice(index) {
+          await command('click-notice', { index })
+        },
+        async saveTo(path) {
+          await command('save-to', { path })
+        },
+        rightClick: (facts) => command('right-click', { facts }) as Promise<readonly string[]>,
         kill,
         async ended() {
           await exit
@@ -96,6 +142,24 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
     await kill()
     throw new Error(`${error instanceof Error ? error.message : error}\n${log}`, { cause: error })
   }
+}
+
+/** The test's side of what `control.cjs` does in the program. */
+function attachControl(program: ChildProcess) {
+  const events: SystemEvent[] = []
+  program.on('message', (event) => events.push(event as SystemEvent))
+  const eventsOf = <Type extends SystemEvent['type']>(type: Type) =>
+    events.filter((event): event is Extract<SystemEvent, { type: Type }> => event.type === type)
+
+  let commands = 0
+  const command = async (type: string, details: object = {}): Promise<unknown> => {
+    const id = ++commands
+    program.send({ id, type, ...details })
+    const { result, error } = await waitFor(type, () => eventsOf('done').find((event) => event.id === id))
+    if (error !== undefined) throw new Error(error)
+    return result
+  }
+  return { eventsOf, command }
 }
 
 /** On Electron where the tests are told to use it, else on the host. */

@@ -1,8 +1,9 @@
+import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import type { App } from 'electron'
+import type { App, RelaunchOptions } from 'electron'
 import { createInstanceLock } from './instance-lock.ts'
 
 const root = resolve(import.meta.dirname, '..')
@@ -40,6 +41,7 @@ const PATHS: Readonly<Record<string, () => string>> = {
 export const openWindows = new Set<{ ended(): Promise<void> }>()
 
 let quitting = false
+let next: RelaunchOptions | null = null
 
 type HostApp = Pick<
   App,
@@ -54,6 +56,7 @@ type HostApp = Pick<
   | 'isReady'
   | 'quit'
   | 'exit'
+  | 'relaunch'
   | 'requestSingleInstanceLock'
   | 'setDesktopName'
   | 'setAppUserModelId'
@@ -88,7 +91,14 @@ const members: HostApp = {
   },
   exit(code) {
     app.emit('quit', {}, code ?? 0)
+    if (next) {
+      const { execPath = process.execPath, args = process.argv.slice(1) } = next
+      spawn(execPath, args, { detached: true, stdio: 'ignore' }).unref()
+    }
     process.exit(code)
+  },
+  relaunch(options = {}) {
+    next = options
   },
   setDesktopName() {},
   setAppUserModelId() {},

@@ -93,3 +93,29 @@ test('the bridge script runs in the main frame only', async () => {
   })
   expect(inFrame).toBe(false)
 })
+
+test('pictures of an own scheme show, in sandboxed frames, too', async () => {
+  const widths = await program.page.evaluate(async () => {
+    const frame = document.createElement('iframe')
+    frame.sandbox.add('allow-same-origin')
+    frame.srcdoc = '<p>mail</p>'
+    document.body.append(frame)
+    await new Promise((resolve) => frame.addEventListener('load', resolve))
+    const widthOf = async (place: Document | null, address: string) => {
+      const image = place?.createElement('img')
+      if (!image) return null
+      image.src = address
+      place?.body.append(image)
+      return image.decode().then(
+        () => image.naturalWidth,
+        () => 0
+      )
+    }
+    return [
+      await widthOf(document, 'probe://pictures/Dot-1'),
+      await widthOf(frame.contentDocument, 'probe://pictures/Dot-1'),
+      await widthOf(document, 'probe://pictures/other')
+    ]
+  })
+  expect(widths).toEqual([7, 7, 0])
+})

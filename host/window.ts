@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BrowserWindowConstructorOptions, WebContents } from 'electron'
 import type { BrowserContext, Page } from 'playwright-core'
@@ -7,6 +8,7 @@ import { app, chromiumSwitches, openWindows } from './app.ts'
 import { launchChromium } from './chromium.ts'
 import { createRequests } from './ipc.ts'
 import { BINDING, pageScript, RECEIVE, SLICE } from './page-side.ts'
+import { answerOwnScheme, defaultSession } from './session.ts'
 import { nodeWire } from './wire.ts'
 
 type OpenHandler = Parameters<WebContents['setWindowOpenHandler']>[0]
@@ -21,6 +23,7 @@ class HostEvent {
 
 /** The page in a window. */
 class HostContents extends EventEmitter {
+  readonly session = defaultSession
   private readonly window: BrowserWindow
   private readonly bridgeScript: string
   private context: BrowserContext | null = null
@@ -41,7 +44,8 @@ class HostContents extends EventEmitter {
     const requests = createRequests(this as unknown as WebContents)
     await context.exposeBinding(BINDING, ({ frame }, message) => requests(frame, message))
     if (this.bridgeScript) await context.addInitScript(this.bridgeScript)
-    await context.route('**', (route) => {
+    await context.route('**', async (route) => {
+      if (await answerOwnScheme(context, route)) return
       const request = route.request()
       const ownMove = request.isNavigationRequest() && request.frame() === this.page?.mainFrame() && !this.loading
       if (!ownMove) return route.continue()
@@ -109,6 +113,20 @@ class HostContents extends EventEmitter {
       .catch(() => {
         // The page went away; what it missed it asks for when it is back.
       })
+  }
+
+  /** Blob addresses, which only the page can read, are beyond the host. */
+  async downloadURL(url: string): Promise<void> {
+    let path = ''
+    const item = { getURL: () => url, setSavePath: (chosen: string) => (path = chosen) }
+    this.session.emit('will-download', new HostEvent(), item, this)
+    const response = await fetch(url)
+    if (path) await writeFile(path, Buffer.from(await response.arrayBuffer()))
+  }
+
+  async copyText(text: string): Promise<void> {
+    await this.context?.grantPermissions(['clipboard-write'])
+    await this.page?.evaluate((value) => navigator.clipboard.writeText(value), text)
   }
 
   getURL(): string {

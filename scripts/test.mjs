@@ -8,6 +8,7 @@ const SYSTEM_PACKAGES = [
   'chromium',
   'dovecot-imapd',
   'openssl',
+  'iproute2',
   'fonts-inter',
   'fonts-noto-cjk',
   'fonts-noto-color-emoji'

@@ -5,6 +5,7 @@ import {
   copyFileSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   writeFileSync
@@ -28,6 +29,8 @@ export interface Dovecot {
 export interface DovecotOptions {
   /** Further lines for its configuration, such as one that hides a capability. */
   readonly settings?: string
+  /** Lets access tokens sign in, too: what is asked about one, which stands at the end of the address. */
+  readonly tokenInfo?: string
 }
 
 const NOBODY = 65534
@@ -35,7 +38,10 @@ const root = process.getuid?.() === 0
 const owner = root ? { uid: NOBODY, gid: NOBODY } : userInfo()
 
 /** Starts a Dovecot of its own in a new folder. */
-export async function startDovecot({ settings = '' }: DovecotOptions = {}): Promise<Dovecot & { stop(): void }> {
+export async function startDovecot({
+  settings = '',
+  tokenInfo
+}: DovecotOptions = {}): Promise<Dovecot & { stop(): void }> {
   createCertificates()
   // A short path: the names of Dovecot's sockets must fit into a hundred characters.
   const folder = mkdtempSync('/tmp/pw-dovecot-')
@@ -53,7 +59,7 @@ export async function startDovecot({ settings = '' }: DovecotOptions = {}): Prom
     folder
   }
   const file = join(folder, 'dovecot.conf')
-  writeFileSync(file, `${configuration(server)}\n${settings}\n`)
+  writeFileSync(file, `${configuration(server)}\n${tokenInfo ? tokenSignIn(folder, tokenInfo) : ''}\n${settings}\n`)
   const process = spawn('dovecot', ['-F', '-c', file], { stdio: ['ignore', 'ignore', 'pipe'] })
   const stop = () => end(process, folder)
   try {
@@ -64,6 +70,21 @@ export async function startDovecot({ settings = '' }: DovecotOptions = {}): Prom
     throw new Error(`Dovecot did not start: ${log}`, { cause: error })
   }
   return { ...server, stop }
+}
+
+function tokenSignIn(folder: string, tokenInfo: string): string {
+  const file = join(folder, 'oauth2.conf')
+  writeFileSync(
+    file,
+    `tokeninfo_url = ${tokenInfo}\nusername_attribute = email\ntls_ca_cert_file = ${certificates.authority}\n`
+  )
+  return `
+auth_mechanisms = plain xoauth2
+passdb {
+  driver = oauth2
+  mechanisms = xoauth2
+  args = ${file}
+}`
 }
 
 function end(process: ChildProcess, folder: string): void {
@@ -83,7 +104,7 @@ export function deliver(
   { mailbox = 'INBOX', flags = '' }: { readonly mailbox?: string; readonly flags?: string } = {}
 ): void {
   const home = join(folder, 'mail', user)
-  const maildir = mailbox === 'INBOX' ? home : join(home, `.${mailbox.replaceAll('/', '.')}`)
+  const maildir = maildirOf(folder, user, mailbox)
   for (const path of [home, maildir, ...['tmp', 'new', 'cur'].map((part) => join(maildir, part))]) {
     mkdirSync(path, { recursive: true })
     own(path)
@@ -97,6 +118,20 @@ export function deliver(
 }
 
 let deliveries = 0
+
+function maildirOf(folder: string, user: string, mailbox: string): string {
+  const home = join(folder, 'mail', user)
+  return mailbox === 'INBOX' ? home : join(home, `.${mailbox.replaceAll('/', '.')}`)
+}
+
+/** Numbers a mailbox anew, as when it was restored from a backup: UIDVALIDITY changes, and so does every UID. */
+export function renumber({ folder }: Pick<Dovecot, 'folder'>, user: string, mailbox = 'INBOX'): void {
+  const maildir = maildirOf(folder, user, mailbox)
+  const list = join(maildir, 'dovecot-uidlist')
+  const uidValidity = Number(/ V(\d+)/.exec(readFileSync(list, 'utf8'))?.[1])
+  for (const file of readdirSync(maildir)) if (file.startsWith('dovecot.index')) rmSync(join(maildir, file))
+  writeFileSync(list, `3 V${uidValidity + 1} N1\n`)
+}
 
 function configuration({ folder, imapPort, imapsPort, password }: Dovecot): string {
   const { username } = userInfo()
@@ -115,6 +150,7 @@ default_login_user = ${root ? 'nobody' : username}
 mail_location = maildir:${folder}/mail/%u
 mail_max_userip_connections = 100
 first_valid_uid = 0
+auth_failure_delay = 0
 mail_uid = ${owner.uid}
 mail_gid = ${owner.gid}
 passdb {
@@ -158,7 +194,11 @@ service imap-login {
     ssl = yes
   }
 }
+# Nobody is made to wait for an earlier wrong password.
 service anvil {
   chroot =
+  unix_listener anvil-auth-penalty {
+    mode = 0
+  }
 }`
 }

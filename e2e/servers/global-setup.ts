@@ -1,9 +1,12 @@
 import type { TestProject } from 'vitest/node'
 import { type Dovecot, startDovecot } from './dovecot.ts'
+import { type PageBackEnd, startPageBackEnd } from './page-back-end.ts'
 
 declare module 'vitest' {
   export interface ProvidedContext {
     dovecot: Dovecot
+    /** For page tests alone. */
+    pageBackEnd: PageBackEnd
   }
 }
 
@@ -11,5 +14,11 @@ declare module 'vitest' {
 export default async function setup(project: TestProject) {
   const { stop, ...dovecot } = await startDovecot()
   project.provide('dovecot', dovecot)
-  return stop
+  if (!project.isBrowserEnabled()) return stop
+  const { stop: stopBackEnd, ...backEnd } = await startPageBackEnd(dovecot)
+  project.provide('pageBackEnd', backEnd)
+  return async () => {
+    await stopBackEnd()
+    stop()
+  }
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
-import { SMTPServer, type SMTPServerAddress } from 'smtp-server'
+import { SMTPServer, type SMTPServerAddress, type SMTPServerOptions } from 'smtp-server'
 import { certificates, createCertificates } from './certificates.ts'
 import { type Dovecot, deliver } from './dovecot.ts'
 
@@ -9,10 +9,14 @@ export interface SmtpOptions {
   /** Where accepted mail goes: each recipient is a user of this server. */
   readonly deliverTo?: Pick<Dovecot, 'folder'>
   readonly password: string
+  /** Whose access token it is, where it takes those, too. */
+  readonly ownerOf?: (accessToken: string) => string | undefined
   /** Recipients that are refused, by address. */
   readonly refuse?: readonly string[]
   /** TLS from the first byte instead of STARTTLS. */
   readonly secure?: boolean
+  /** Further settings of its own, such as one that hides a capability. */
+  readonly settings?: SMTPServerOptions
 }
 
 export interface SentMail {
@@ -32,15 +36,25 @@ export interface Smtp {
 const addressOf = (address: SMTPServerAddress | false): string => (address ? address.address : '')
 
 /** An SMTP server that wants a sign-in and delivers what it accepts. */
-export async function startSmtp({ deliverTo, password, refuse = [], secure = false }: SmtpOptions): Promise<Smtp> {
+export async function startSmtp({
+  deliverTo,
+  password,
+  ownerOf,
+  refuse = [],
+  secure = false,
+  settings
+}: SmtpOptions): Promise<Smtp> {
   createCertificates()
   const sent: SentMail[] = []
   const server = new SMTPServer({
+    ...(ownerOf && { authMethods: ['PLAIN', 'XOAUTH2'] }),
+    ...settings,
     secure,
     key: readFileSync(certificates.key),
     cert: readFileSync(certificates.certificate),
-    onAuth({ username, password: given }, _session, done) {
-      if (given === password) done(null, { user: username })
+    onAuth({ username, password: given, accessToken }, _session, done) {
+      const byToken = accessToken !== undefined && ownerOf?.(accessToken) === username
+      if (byToken || given === password) done(null, { user: username })
       else done(Object.assign(new Error('Authentication failed'), { responseCode: 535 }))
     },
     onRcptTo({ address }, _session, done) {

@@ -1,6 +1,8 @@
 // A program of a few lines that the host's own tests run in place of the application.
 const { join } = require('node:path')
-const { app, BrowserWindow, ipcMain } = require('electron')
+const { app, BrowserWindow, ipcMain, protocol, session } = require('electron')
+
+protocol.registerSchemesAsPrivileged([{ scheme: 'probe', privileges: { standard: true, secure: true } }])
 
 ipcMain.handle('probe:echo', (_event, value) => value)
 ipcMain.handle('probe:fail', () => {
@@ -13,6 +15,10 @@ ipcMain.handle('probe:push', ({ sender }) => {
 })
 
 app.whenReady().then(() => {
+  session.defaultSession.protocol.handle('probe', ({ url }) => {
+    const picture = url === 'probe://pictures/Dot-1' && '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
+    return new Response(picture || null, { status: picture ? 200 : 404, headers: { 'Content-Type': 'image/svg+xml' } })
+  })
   const window = new BrowserWindow({
     show: false,
     webPreferences: { preload: join(__dirname, 'preload.cjs'), contextIsolation: true, sandbox: true }

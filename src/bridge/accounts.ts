@@ -1,5 +1,6 @@
 import type { MailAccount } from '../shared/mail-account.ts'
 import type { Endpoint, OAuthProvider, RealProvider } from '../shared/providers.ts'
+import type { SchoolMailConfig } from '../shared/school-mail-config.ts'
 
 export interface AddAccountInput {
   readonly email: string
@@ -20,21 +21,6 @@ export interface UpdateAccountInput {
   readonly username?: string
   readonly imap?: Endpoint
   readonly smtp?: Endpoint
-}
-
-export interface SchoolMailConfig {
-  readonly id: string
-  readonly label: string
-  readonly domains: readonly string[]
-  readonly imap: Endpoint
-  readonly smtp: Endpoint
-  /** A template such as "%EMAILADDRESS%", or a hint in words where no template fits. */
-  readonly username: string
-  readonly authentication: 'password' | 'oauth2' | 'unsupported'
-  readonly oauthProvider?: OAuthProvider
-  readonly notes?: string
-  readonly sourceUrl: string
-  readonly verifiedAt: string
 }
 
 export interface DiscoverSchoolMailInput {

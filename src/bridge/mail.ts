@@ -163,6 +163,8 @@ export interface SendResult {
   readonly messageId: string
   readonly accepted: readonly string[]
   readonly rejected: readonly string[]
+  /** The sent message's own id, where the Gmail API sent it. */
+  readonly gmailMessageId?: string
 }
 
 export type RsvpStatus = 'accepted' | 'tentative' | 'declined'

@@ -1,13 +1,18 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { app, nativeImage, powerMonitor, session } from 'electron'
+import { app, nativeImage, powerMonitor, protocol, session } from 'electron'
+import { APP_NAME, APP_WEBSITE } from '../shared/product.ts'
 import { registerServices, shutdownCleanup, userDataPath } from './services.ts'
 import { applyGpuFallback, countGpuCrash, type GpuCrashStore, gpuFallback } from './shell/gpu-crashes.ts'
-import { APP_NAME, APP_WEBSITE, appIconPath, appUserModelId, DEV_DESKTOP_NAME } from './shell/identity.ts'
+import { appIconPath, appUserModelId, DEV_DESKTOP_NAME } from './shell/identity.ts'
+import { MEDIA_SCHEME } from './shell/images/media-address.ts'
+import { serveMailMedia } from './shell/images/serve-media.ts'
 import { createWindowLifecycle } from './shell/lifecycle.ts'
 import { createWindow } from './shell/main-window.ts'
+import { installApplicationMenu } from './shell/menus.ts'
 import { createReloadGuard } from './shell/reload-guard.ts'
 import { watchResume } from './shell/resume-watcher.ts'
+import { clearAttachmentPreviews } from './shell/system-attachments.ts'
 import { createTrustedIpc, type PageAddress } from './shell/trusted-ipc.ts'
 import { createAppWindows } from './shell/windows.ts'
 import { JsonStore } from './storage/json-store.ts'
@@ -22,6 +27,7 @@ const PAGE: PageAddress = {
 const HEADLESS_WINDOW = !app.isPackaged && process.env.PELLIWICK_HEADLESS === '1'
 const ALLOWED_PERMISSIONS: readonly string[] = ['clipboard-sanitized-write']
 
+protocol.registerSchemesAsPrivileged([{ scheme: MEDIA_SCHEME, privileges: { standard: true, secure: true } }])
 if (process.platform === 'linux' && !app.isPackaged) app.setDesktopName(DEV_DESKTOP_NAME)
 
 const primaryInstance = app.requestSingleInstanceLock()
@@ -63,18 +69,30 @@ function start(): void {
     website: APP_WEBSITE
   })
 
+  installApplicationMenu(windows.deliverCommand)
+
   const profile = session.defaultSession
   profile.setPermissionRequestHandler((_contents, permission, decide) =>
     decide(ALLOWED_PERMISSIONS.includes(permission))
   )
   profile.setPermissionCheckHandler((_contents, permission) => ALLOWED_PERMISSIONS.includes(permission))
+  profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
-  registerServices(createTrustedIpc(PAGE))
+  void clearAttachmentPreviews()
+  const { mail, updates } = registerServices({
+    ipc: createTrustedIpc(PAGE),
+    windows,
+    prepareForInstall: lifecycle.prepareForInstall
+  })
   openWindow()
+  updates.start()
 
   watchResume(powerMonitor, {
-    dropConnections: () => {},
-    refresh: () => windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
+    dropConnections: () => mail.imap.dropConnections(),
+    refresh() {
+      windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
+      updates.checkOnResume()
+    }
   })
   // TypeScript only knows the event's Linux form; macOS sends it, too.
   powerMonitor.on('shutdown', () => lifecycle.systemShutdown())

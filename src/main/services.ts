@@ -1,18 +1,41 @@
 import { join } from 'node:path'
-import { app } from 'electron'
+import { app, autoUpdater, shell } from 'electron'
 import { IPC } from '../bridge/channels.ts'
-import type { MailAccount } from '../shared/mail-account.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
+import { registerMailIpc } from './mail/mail-requests.ts'
+import { createMailServices, type MailServices, shutdownMailServices } from './mail/mail-services.ts'
+import { SmtpService } from './mail/smtp/smtp-service.ts'
+import { attachmentActions, clearAttachmentPreviews } from './shell/system-attachments.ts'
 import { systemCipher } from './shell/system-cipher.ts'
 import { registerSystemIpc } from './shell/system-requests.ts'
 import type { TrustedIpc } from './shell/trusted-ipc.ts'
+import { type AppWindows, sendToAllWindows } from './shell/windows.ts'
 import { JsonStore } from './storage/json-store.ts'
 import { SecretStore } from './storage/secret-store.ts'
+import { detectUpdateSupport, resolveUpdateUrl } from './updates/update-feed.ts'
+import { registerUpdateIpc } from './updates/update-requests.ts'
+import { UpdateService } from './updates/update-service.ts'
+import { createUpdaterDriver } from './updates/updater-driver.ts'
 
 export const userDataPath = (name: string): string => join(app.getPath('userData'), name)
 
+/** What the services need of the program around them. */
+interface Surroundings {
+  readonly ipc: TrustedIpc
+  readonly windows: AppWindows
+  readonly prepareForInstall: () => Promise<void>
+}
+
+/** Those that have to be started and stopped. */
+export interface Services {
+  readonly mail: MailServices
+  readonly updates: UpdateService
+}
+
+let services: Services | null = null
+
 /** Builds each service once, in the order in which they need each other, and registers its requests. */
-export function registerServices(ipc: TrustedIpc): void {
+export function registerServices({ ipc, windows, prepareForInstall }: Surroundings): Services {
   const secrets = new SecretStore(userDataPath('secrets.json'), systemCipher)
   try {
     removeLegacyAiKeys(secrets)
@@ -20,11 +43,45 @@ export function registerServices(ipc: TrustedIpc): void {
     console.error('[secrets] could not remove keys of earlier versions:', error)
   }
 
-  const accounts = new JsonStore<{ accounts: readonly MailAccount[] }>(userDataPath('accounts.json'), { accounts: [] })
-  ipc.handle(IPC.accountsList, () => accounts.get('accounts') as MailAccount[])
+  const mail = createMailServices({
+    store: new JsonStore(userDataPath('accounts.json'), { accounts: [] }),
+    secrets,
+    smtp: new SmtpService(),
+    openExternal: (url) => shell.openExternal(url),
+    attachments: attachmentActions
+  })
+  registerMailIpc(ipc, mail)
 
-  registerSystemIpc(ipc)
+  const updates = createUpdateService(prepareForInstall)
+  registerUpdateIpc(ipc, updates)
+
+  registerSystemIpc(ipc, windows)
+
+  services = { mail, updates }
+  return services
 }
 
 /** Ends what runs; how long a quit waits for it is the lifecycle's business. */
-export async function shutdownCleanup(): Promise<void> {}
+export async function shutdownCleanup(): Promise<void> {
+  services?.updates.stop()
+  await Promise.allSettled([clearAttachmentPreviews(), services && shutdownMailServices(services.mail)])
+}
+
+function createUpdateService(prepareForInstall: () => Promise<void>): UpdateService {
+  const { platform, env } = process
+  const feed = resolveUpdateUrl(env, app.isPackaged, '')
+  const unavailable = detectUpdateSupport(app.isPackaged, platform, env, feed)
+  return new UpdateService({
+    currentVersion: app.getVersion(),
+    settings: new JsonStore(userDataPath('updates.json'), { autoDownload: true }),
+    unavailable,
+    driver: unavailable === null && feed.url !== null ? createUpdaterDriver(feed.url, platform, autoUpdater) : null,
+    prepareForInstall,
+    restart() {
+      // The program inside an AppImage is gone once that has ended.
+      app.relaunch(env.APPIMAGE ? { execPath: env.APPIMAGE } : {})
+      app.quit()
+    },
+    onStateChange: (state) => sendToAllWindows(IPC.systemUpdateEvent, state)
+  })
+}

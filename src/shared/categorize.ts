@@ -21,6 +21,8 @@ export interface CategorizeInput {
 
 const MAX_SUBJECT_CHARS = 300
 const MAX_VERIFICATION_TEXT_CHARS = 1500
+/** No domain is longer, but a hostile header may hold a million dots. */
+const MAX_DOMAIN_CHARS = 253
 
 const GMAIL_CATEGORIES: ReadonlyMap<string, MailCategory> = new Map([
   ['CATEGORY_PERSONAL', 'important'],
@@ -203,6 +205,7 @@ function senderDomain({ from }: CategorizeInput): string {
   return from.email
     .slice(from.email.lastIndexOf('@') + 1)
     .trim()
+    .slice(-MAX_DOMAIN_CHARS)
     .toLowerCase()
 }
 

@@ -39,7 +39,7 @@ export interface CalendarInvite {
   readonly method: string
   readonly sequence: number
   readonly status: InviteStatus
-  /** Which occurrence of a series this is about, as the invitation wrote it. */
+  /** Which occurrence of a series this is about: `20250301`, or its time in UTC, `20250301T090000Z`. */
   readonly recurrenceId?: string
 }
 

@@ -15,9 +15,7 @@ export const NOT_YET = [
   'translation',
   'text-selection',
   'agent-access',
-  'welcome',
-  'oauth-sign-in',
-  'school-mail'
+  'welcome'
 ] as const
 
 export type Unbuilt = (typeof NOT_YET)[number]

@@ -120,6 +120,7 @@ export const ADD_ACCOUNT_PROVIDERS: readonly RealProvider[] = [
 export const IMAP_PROVIDERS: readonly RealProvider[] = ['yahoo', 'icloud', 'qq', '163', 'aliyun', 'imap']
 
 export const MAX_ACCOUNT_LABEL_LENGTH = 60
+export const MAX_SENDER_NAME_LENGTH = 200
 
 export function isOAuthProvider(provider: ProviderKind): provider is OAuthProvider {
   return provider === 'gmail' || provider === 'outlook'

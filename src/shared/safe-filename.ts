@@ -33,7 +33,7 @@ function shorten(name: string): string {
 }
 
 /** The extension with its dot, or nothing when what follows the last dot is too long to be one. */
-function extensionOf(name: string): string {
+export function extensionOf(name: string): string {
   const dot = name.lastIndexOf('.')
   return dot > 0 && name.length - dot <= MAX_EXTENSION_CHARS ? name.slice(dot) : ''
 }

@@ -38,16 +38,18 @@ export function singleFlight<Result>(task: () => Promise<Result>): (options?: Fl
   }
 }
 
-/** The same for each key on its own. */
+/** The same for each key on its own. Keys that are objects need a name by which they are told apart. */
 export function singleFlightByKey<Key, Result>(
-  task: (key: Key) => Promise<Result>
+  task: (key: Key) => Promise<Result>,
+  nameOf: (key: Key) => unknown = (key) => key
 ): (key: Key, options?: FlightOptions) => Promise<Result> {
-  const flights = new Map<Key, (options?: FlightOptions) => Promise<Result>>()
+  const flights = new Map<unknown, (options?: FlightOptions) => Promise<Result>>()
   return (key, options) => {
-    let flight = flights.get(key)
+    const name = nameOf(key)
+    let flight = flights.get(name)
     if (!flight) {
       flight = singleFlight(() => task(key))
-      flights.set(key, flight)
+      flights.set(name, flight)
     }
     return flight(options)
   }

@@ -1,10 +1,8 @@
 import { join } from 'node:path'
 import type { App } from 'electron'
 
-export const APP_NAME = 'Pelliwick'
-export const APP_WEBSITE = 'https://pelliwick.example'
-
-const APP_USER_MODEL_ID = 'example.pelliwick.desktop'
+/** The installer gives the program's shortcuts the same id. */
+export const APP_USER_MODEL_ID = 'example.pelliwick.desktop'
 
 /** On Linux an unpackaged build has a desktop entry of its own, apart from an installed Pelliwick. */
 export const DEV_DESKTOP_NAME = 'example.pelliwick.dev.desktop'

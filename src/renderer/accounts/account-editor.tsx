@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { nameFromEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { isOAuthProvider, MAX_ACCOUNT_LABEL_LENGTH } from '../../shared/providers.ts'
+import { isOAuthProvider, MAX_ACCOUNT_LABEL_LENGTH, MAX_SENDER_NAME_LENGTH } from '../../shared/providers.ts'
 import { SettingsField } from '../kit/settings-widgets.tsx'
 import { cardField, pillPrimary, pillTinted } from '../kit/styles.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -65,7 +65,7 @@ export function AccountEditor({ account, onClose }: AccountEditorProps) {
         <SettingsField label="Sender name">
           <input
             placeholder={nameFromEmail(account.email)}
-            maxLength={200}
+            maxLength={MAX_SENDER_NAME_LENGTH}
             // biome-ignore lint/a11y/noAutofocus: the editor was opened to be typed in.
             autoFocus
             value={draft.displayName}
@@ -131,7 +131,7 @@ export function AccountEditor({ account, onClose }: AccountEditorProps) {
         <p className="text-muted text-sm">The mail servers are checked before the changes are saved.</p>
       )}
       <ErrorNote error={error} />
-      <div className="flex gap-2">
+      <div className="flex items-center gap-2">
         <button type="submit" disabled={saving || edit.type === 'unchanged'} className={pillPrimary}>
           {saving ? (checksServers ? 'Checking your mailbox…' : 'Saving…') : 'Save'}
         </button>

@@ -1,7 +1,6 @@
 import { Ellipsis, RefreshCw, Settings, Trash2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { accountNameWithEmail, isOAuthProvider, providerLabel } from '../../shared/providers.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuSeparator, MenuTrigger } from '../kit/menu.tsx'
@@ -94,7 +93,7 @@ function AccountMenu({ account, reconnectingId, onReconnect, onOpenSettings }: A
         >
           Account Settings…
         </MenuItem>
-        {isOAuthProvider(account.provider) && isBuilt('oauth-sign-in') && (
+        {isOAuthProvider(account.provider) && (
           <MenuItem icon={<RefreshCw size={16} />} disabled={reconnectingId !== null} onSelect={onReconnect}>
             {reconnectingId === account.id ? 'Signing in…' : 'Reconnect'}
           </MenuItem>

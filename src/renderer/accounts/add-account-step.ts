@@ -1,4 +1,3 @@
-import { isBuilt } from '../../shared/not-yet.ts'
 import {
   ADD_ACCOUNT_PROVIDERS,
   isImapProvider,
@@ -23,21 +22,14 @@ export const BRAND: Readonly<Record<OAuthProvider, string>> = { gmail: 'Google',
 /** The provider list: the known ones, then those that need to be told more. */
 export const CHOICES: readonly ChooserKind[] = [
   ...ADD_ACCOUNT_PROVIDERS.filter((kind) => kind !== 'imap'),
-  'school' as const,
-  'imap' as const
-].filter(isOffered)
-
-function isOffered(kind: ChooserKind): boolean {
-  if (kind === 'school') return isBuilt('school-mail')
-  return kind !== 'outlook' || isBuilt('oauth-sign-in')
-}
+  'school',
+  'imap'
+]
 
 export function stepFor(kind: ProviderKind | 'school'): AddAccountStep {
-  if (kind === 'demo' || !isOffered(kind)) return { type: 'choose' }
+  if (kind === 'demo') return { type: 'choose' }
   if (kind === 'school') return { type: 'school' }
-  // Until Gmail can be signed in to in the browser, an app password does it.
-  if (isOAuthProvider(kind) && isBuilt('oauth-sign-in')) return { type: 'oauth', provider: kind }
-  return { type: 'password', provider: kind }
+  return isOAuthProvider(kind) ? { type: 'oauth', provider: kind } : { type: 'password', provider: kind }
 }
 
 export function chooserLabel(kind: ChooserKind): string {

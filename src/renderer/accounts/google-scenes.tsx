@@ -17,6 +17,7 @@ export function WarningScene({ play }: SceneProps) {
         <Target play={play}>
           <Link>Advanced</Link>
         </Target>
+        <Gap />
         <QuietPill>BACK TO SAFETY</QuietPill>
       </Footer>
     </MockWindow>
@@ -54,7 +55,7 @@ export function ConsentScene({ play }: SceneProps) {
         Read, compose, and send emails from Gmail
       </p>
       <Footer>
-        <span className="ml-auto" />
+        <Gap />
         <QuietPill>Cancel</QuietPill>
         <Target play={play} kind="button" at={1.9}>
           <AccentPill>Continue</AccentPill>
@@ -96,7 +97,7 @@ export function CreateScene({ play }: SceneProps) {
         </Wipe>
       </p>
       <Footer>
-        <span className="ml-auto" />
+        <Gap />
         <Target play={play} kind="button" at={1.3}>
           <AccentPill>Create</AccentPill>
         </Target>
@@ -140,7 +141,12 @@ function Heading({ children }: Children) {
 
 /** The row of controls at the window's lower edge. */
 function Footer({ children }: Children) {
-  return <div className="mt-auto flex items-center justify-between gap-2">{children}</div>
+  return <div className="mt-auto flex items-center gap-2">{children}</div>
+}
+
+/** Puts what follows at the right. */
+function Gap() {
+  return <span className="flex-1" />
 }
 
 function Link({ children }: Children) {

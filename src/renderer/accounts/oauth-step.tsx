@@ -26,7 +26,7 @@ export function OAuthStep({ provider, onBack, onConnected, onUsePassword, onBusy
 
   if (provider === 'outlook') {
     return (
-      <div className="flex min-h-0 flex-col gap-4 px-7 pb-7">
+      <div className="flex min-h-0 flex-col gap-4 overflow-y-auto px-7 pb-7">
         {header}
         {waiting ? (
           <WaitingForBrowser brand={BRAND.outlook} onCancel={() => void cancel()} />
@@ -107,12 +107,17 @@ function Preparation({ signIn: { demo, missing, takeSettings }, provider }: Part
   const brand = BRAND[provider]
   return (
     <>
-      <p>
+      <p ref={showReason} className="scroll-mb-20">
         {brand} sign-in needs a one-time setup: paste the client ID of your own {brand} desktop app registration.
       </p>
       <ProviderSettings settings={missing} onSaved={takeSettings} />
     </>
   )
+}
+
+/** In a low window it would lie below the guide, and nothing would tell why the button is off. */
+function showReason(reason: HTMLElement | null): void {
+  reason?.scrollIntoView({ block: 'nearest' })
 }
 
 function SignInForm({ signIn: { email, setEmail, canStart, error, start }, provider }: PartProps) {

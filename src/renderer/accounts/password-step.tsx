@@ -1,7 +1,13 @@
 import { ChevronDown, ExternalLink } from 'lucide-react'
 import { type FormEvent, useId, useState } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { isImapProvider, PROVIDER_PRESETS, type PresetProvider, type RealProvider } from '../../shared/providers.ts'
+import {
+  isImapProvider,
+  MAX_SENDER_NAME_LENGTH,
+  PROVIDER_PRESETS,
+  type PresetProvider,
+  type RealProvider
+} from '../../shared/providers.ts'
 import { fieldClass, linkButton, primaryButton, quietButton } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { ErrorNote } from './error-note.tsx'
@@ -9,7 +15,7 @@ import { GOOGLE_APP_PASSWORD_REASON, GoogleAppPasswordGuide } from './google-gui
 import { type AccountFields, buildInput } from './new-account.ts'
 import { PasswordField } from './password-field.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
-import { initialServers } from './server-draft.ts'
+import { INVALID_SERVERS_MESSAGE, initialServers } from './server-draft.ts'
 import { ServerFields } from './server-fields.tsx'
 import { BackButton, StepHeader } from './step-header.tsx'
 import { useRequest } from './use-request.ts'
@@ -44,88 +50,95 @@ export function PasswordStep({ provider, onProviderChange, onBack, onAdded, onBu
   const submit = (event: FormEvent) => {
     event.preventDefault()
     const input = buildInput(provider, fields, servers)
-    if (typeof input === 'string') setError(input)
-    else void run(async () => onAdded(await getBridge().accounts.add(input)), 'Could not add the account.')
+    if (typeof input === 'string') {
+      setError(input)
+      // The fields that it speaks of may be folded away.
+      if (input === INVALID_SERVERS_MESSAGE) setAdvanced(true)
+      return
+    }
+    void run(async () => onAdded(await getBridge().accounts.add(input)), 'Could not add the account.')
   }
 
   return (
     <form noValidate onSubmit={submit} className="flex min-h-0 flex-col gap-3 px-7 pb-6">
-      <fieldset disabled={busy} className="-mx-2 flex min-h-0 flex-col gap-3 overflow-y-auto px-2 pb-1">
-        {isImapProvider(provider) ? (
-          <div className="flex items-center gap-2.5">
-            <BackButton onBack={onBack} disabled={busy} />
-            <ProviderPicker provider={provider} disabled={busy} onChange={changeProvider} />
-          </div>
-        ) : (
-          <StepHeader kind={provider} onBack={onBack} disabled={busy} />
-        )}
-        <input
-          type="email"
-          aria-label="Email address"
-          placeholder="Email address"
-          autoComplete="email"
-          // biome-ignore lint/a11y/noAutofocus: the step was opened to be filled in.
-          autoFocus
-          value={fields.email}
-          onChange={({ target }) => change({ email: target.value })}
-          className={`${fieldClass} shrink-0`}
-        />
-        <PasswordField
-          // Another provider's password starts hidden.
-          key={provider}
-          placeholder={passwordPlaceholder(provider)}
-          autoComplete="new-password"
-          {...(provider !== 'imap' && { 'aria-describedby': reasonId })}
-          value={fields.password}
-          onChange={({ target }) => change({ password: target.value })}
-        />
-        {isImapProvider(provider) && provider !== 'imap' && <PasswordHint id={reasonId} provider={provider} />}
-        <button
-          type="button"
-          aria-expanded={advanced}
-          onClick={() => setAdvanced(!advanced)}
-          className={`${quietButton} self-start`}
-        >
-          Advanced settings
-          <ChevronDown aria-hidden size={15} className={`transition-transform ${advanced ? 'rotate-180' : ''}`} />
-        </button>
-        {advanced && (
-          <>
-            <input
-              aria-label="Your name"
-              placeholder="Your name"
-              autoComplete="name"
-              maxLength={200}
-              value={fields.name}
-              onChange={({ target }) => change({ name: target.value })}
-              className={`${fieldClass} shrink-0`}
-            />
-            {isImapProvider(provider) && (
-              <>
-                <input
-                  aria-label="Login username"
-                  placeholder="Login username (defaults to email)"
-                  autoCapitalize="none"
-                  autoCorrect="off"
-                  spellCheck={false}
-                  value={fields.username}
-                  onChange={({ target }) => change({ username: target.value })}
-                  className={`${fieldClass} shrink-0`}
-                />
-                <ServerFields servers={servers} onChange={setServers} />
-              </>
-            )}
-          </>
-        )}
-        {provider === 'gmail' && (
-          <>
-            <p id={reasonId} className="text-muted text-sm">
-              {GOOGLE_APP_PASSWORD_REASON}
-            </p>
-            <GoogleAppPasswordGuide />
-          </>
-        )}
-      </fieldset>
+      <div className="-mx-2 flex min-h-0 flex-col gap-3 overflow-y-auto px-2 pb-1">
+        <fieldset disabled={busy} className="contents">
+          {isImapProvider(provider) ? (
+            <div className="flex items-center gap-2.5">
+              <BackButton onBack={onBack} disabled={busy} />
+              <ProviderPicker provider={provider} disabled={busy} onChange={changeProvider} />
+            </div>
+          ) : (
+            <StepHeader kind={provider} onBack={onBack} disabled={busy} />
+          )}
+          <input
+            type="email"
+            aria-label="Email address"
+            placeholder="Email address"
+            autoComplete="email"
+            // biome-ignore lint/a11y/noAutofocus: the step was opened to be filled in.
+            autoFocus
+            value={fields.email}
+            onChange={({ target }) => change({ email: target.value })}
+            className={`${fieldClass} shrink-0`}
+          />
+          <PasswordField
+            // Another provider's password starts hidden.
+            key={provider}
+            placeholder={passwordPlaceholder(provider)}
+            autoComplete="new-password"
+            {...(provider !== 'imap' && { 'aria-describedby': reasonId })}
+            value={fields.password}
+            onChange={({ target }) => change({ password: target.value })}
+          />
+          {isImapProvider(provider) && provider !== 'imap' && <PasswordHint id={reasonId} provider={provider} />}
+          <button
+            type="button"
+            aria-expanded={advanced}
+            onClick={() => setAdvanced(!advanced)}
+            className={`${quietButton} self-start`}
+          >
+            Advanced settings
+            <ChevronDown aria-hidden size={15} className={`transition-transform ${advanced ? 'rotate-180' : ''}`} />
+          </button>
+          {advanced && (
+            <>
+              <input
+                aria-label="Your name"
+                placeholder="Your name"
+                autoComplete="name"
+                maxLength={MAX_SENDER_NAME_LENGTH}
+                value={fields.name}
+                onChange={({ target }) => change({ name: target.value })}
+                className={`${fieldClass} shrink-0`}
+              />
+              {isImapProvider(provider) && (
+                <>
+                  <input
+                    aria-label="Login username"
+                    placeholder="Login username (defaults to email)"
+                    autoCapitalize="none"
+                    autoCorrect="off"
+                    spellCheck={false}
+                    value={fields.username}
+                    onChange={({ target }) => change({ username: target.value })}
+                    className={`${fieldClass} shrink-0`}
+                  />
+                  <ServerFields servers={servers} onChange={setServers} />
+                </>
+              )}
+            </>
+          )}
+          {provider === 'gmail' && (
+            <>
+              <p id={reasonId} className="text-muted text-sm">
+                {GOOGLE_APP_PASSWORD_REASON}
+              </p>
+              <GoogleAppPasswordGuide />
+            </>
+          )}
+        </fieldset>
+      </div>
       <ErrorNote error={error} />
       <button
         type="submit"

@@ -8,10 +8,12 @@ export function ProviderList({ onPick }: { readonly onPick: (kind: ChooserKind) 
   return (
     <>
       <ul className="mx-7 min-h-0 overflow-y-auto rounded-2xl bg-fill">
-        {CHOICES.map((kind) => (
+        {CHOICES.map((kind, position) => (
           <li key={kind} className={rowSeparator}>
             <button
               type="button"
+              // biome-ignore lint/a11y/noAutofocus: the list is what the dialog opens for, not its close button.
+              autoFocus={position === 0}
               onClick={() => onPick(kind)}
               className={`flex h-[50px] w-full items-center gap-3.5 rounded-2xl px-4 text-left font-medium transition-colors hover:bg-fill focus-visible:ring-inset ${FOCUS_RING}`}
             >

@@ -17,7 +17,9 @@ export async function refreshAccounts(): Promise<void> {
     close()
   }
   useFolders.getState().keepAccounts(ids)
-  const { view, setView, pruneFilterAccounts } = useUi.getState()
+  const { view, selectedMailId, setView, selectMail, pruneFilterAccounts } = useUi.getState()
   pruneFilterAccounts(ids)
+  // A mail's id begins with its account's.
+  if (selectedMailId && !ids.some((id) => selectedMailId.startsWith(`${id}:`))) selectMail(null)
   if ('accountId' in view && !ids.includes(view.accountId)) setView({ kind: 'inbox' })
 }

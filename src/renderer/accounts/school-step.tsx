@@ -84,7 +84,7 @@ export function SchoolStep({ onBack, onAdded, onBusyChange, onUseManual, onUseOA
         <input
           type="search"
           aria-label="Search schools"
-          placeholder="e.g. MIT, 清华大学, ox.ac.uk"
+          placeholder="e.g. MIT, 浙江大学, ox.ac.uk"
           // biome-ignore lint/a11y/noAutofocus: the step was opened to search.
           autoFocus
           disabled={adding}

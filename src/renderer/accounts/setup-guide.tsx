@@ -70,7 +70,7 @@ export function SetupGuide({ label, steps }: SetupGuideProps) {
             className="absolute right-1 bottom-1"
             onClick={togglePlaying}
           >
-            {playing ? <Pause size={14} /> : <Play size={14} />}
+            {playing ? <Pause size={14} fill="currentColor" /> : <Play size={14} fill="currentColor" />}
           </IconButton>
         )}
       </div>

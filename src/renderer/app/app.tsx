@@ -1,21 +1,38 @@
-import { useEffect, useState } from 'react'
-import type { MailAccount } from '../../shared/mail-account.ts'
-import { accountNameWithEmail } from '../../shared/providers.ts'
-import { getBridge } from '../state/bridge.ts'
+import { useEffect } from 'react'
+import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
+import { TooltipProvider } from '../kit/tooltip.tsx'
+import { AppShell } from './app-shell.tsx'
+import { bootstrap } from './bootstrap.ts'
+
+const TOOLTIP_DELAY_MS = 400
 
 export function App() {
-  const [accounts, setAccounts] = useState<readonly MailAccount[]>([])
   useEffect(() => {
-    void getBridge().accounts.list().then(setAccounts)
+    let gone = false
+    let stop: (() => void) | undefined
+    void bootstrap().then((ended) => {
+      if (gone) ended()
+      else stop = ended
+    })
+    return () => {
+      gone = true
+      stop?.()
+    }
   }, [])
+
   return (
-    <main className="grid h-full place-content-center gap-2">
-      <h1 className="font-bold text-2xl">Pelliwick</h1>
-      <ul>
-        {accounts.map((account) => (
-          <li key={account.id}>{accountNameWithEmail(account)}</li>
-        ))}
-      </ul>
-    </main>
+    <TooltipProvider delayDuration={TOOLTIP_DELAY_MS}>
+      <ErrorBoundary
+        fallback={() => (
+          <PaneError
+            message="Pelliwick ran into a problem."
+            retryLabel="Reload"
+            onRetry={() => window.location.reload()}
+          />
+        )}
+      >
+        <AppShell />
+      </ErrorBoundary>
+    </TooltipProvider>
   )
 }

@@ -24,7 +24,12 @@ export function AiBar({ editor, accountId, onAttach }: AiBarProps) {
     <div className="shrink-0 px-3 pb-2.5">
       {formatting && editor && <FormattingRow editor={editor} />}
       <div className="flex items-center gap-0.5">
-        <IconButton label="Formatting" active={formatting} aria-pressed={formatting} onClick={() => setFormatting(!formatting)}>
+        <IconButton
+          label="Formatting"
+          active={formatting}
+          aria-pressed={formatting}
+          onClick={() => setFormatting(!formatting)}
+        >
           <Type size={18} />
         </IconButton>
         <IconButton label="Add attachment (⌘⇧A)" disabled={sending} onClick={onAttach}>

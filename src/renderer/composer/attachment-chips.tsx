@@ -11,7 +11,7 @@ export function AttachmentChips({ attachments }: { readonly attachments: readonl
   return (
     <section
       aria-label="Attached files"
-      className="mx-4 mt-1 mb-2.5 flex max-h-[116px] shrink-0 flex-wrap gap-2 overflow-y-auto"
+      className="mx-3 mt-1 mb-2.5 flex max-h-[116px] shrink-0 flex-wrap gap-2 overflow-y-auto"
     >
       {attachments.map((attachment) => (
         <AttachmentChip key={attachment.id} attachment={attachment} />

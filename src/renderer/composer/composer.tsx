@@ -1,25 +1,9 @@
-import type { Editor } from '@tiptap/core'
-import { Paperclip } from 'lucide-react'
-import { AnimatePresence, motion } from 'motion/react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { isBuilt } from '../../shared/not-yet.ts'
-import { useApp } from '../state/app.ts'
-import { AiBar } from './ai-bar.tsx'
-import { attachFiles } from './attach-files.ts'
-import { AttachmentChips } from './attachment-chips.tsx'
-import type { ComposeDraft } from './compose-draft.ts'
-import { ComposeEditor } from './compose-editor.tsx'
-import { ComposeOptions } from './compose-options.tsx'
+import { AnimatePresence } from 'motion/react'
+import { lazy, Suspense } from 'react'
 import { useCompose } from './compose-store.ts'
-import { ComposerFields } from './composer-fields.tsx'
-import { ComposerHeader } from './composer-header.tsx'
-import { composerMinHeight, FIT_MAX_HEIGHT, FIXED_MAX_HEIGHT } from './composer-height.ts'
-import { ComposerResizeHandle } from './composer-resize-handle.tsx'
-import { MinimizedBar } from './minimized-bar.tsx'
-import { MODE_LABEL } from './modes.ts'
-import { QuotedMail } from './quoted-mail.tsx'
-import { sendComposer } from './send-composer.ts'
-import { useFileDrop } from './use-file-drop.ts'
+
+/** Comes with the editor, which the first screen doesn't need. */
+const ComposerCard = lazy(async () => ({ default: (await import('./composer-card.tsx')).ComposerCard }))
 
 interface ComposerProps {
   /** There is no conversation beside it: the card takes all the room. */
@@ -29,133 +13,13 @@ interface ComposerProps {
 /** The open draft, at the bottom of the reader. Its parent is the area that it may fill. */
 export function Composer({ fill = false }: ComposerProps) {
   const draft = useCompose(({ draft }) => draft)
-  return <AnimatePresence>{draft && <ComposerCard key="composer" draft={draft} fill={fill} />}</AnimatePresence>
-}
-
-/** Gets the draft handed in, so that it still has one while it leaves the screen. */
-function ComposerCard({ draft, fill }: { readonly draft: ComposeDraft; readonly fill: boolean }) {
-  const layout = useCompose(({ layout }) => layout)
-  const sending = useCompose(({ sending }) => sending)
-  const height = useApp(({ prefs }) => prefs.composerHeight)
-  const card = useRef<HTMLDivElement>(null)
-  const picker = useRef<HTMLInputElement>(null)
-  const toField = useRef<HTMLInputElement>(null)
-  const [editor, setEditor] = useState<Editor | null>(null)
-  const { dragging, handlers } = useFileDrop()
-
-  const minimized = layout === 'minimized'
-  const fills = fill || layout === 'expanded'
-  const hasAttachments = draft.attachments.length > 0
-  const minHeight = composerMinHeight({ cc: draft.showCc, bcc: draft.showBcc, attachments: hasAttachments })
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each draft; what is typed later doesn't move the cursor.
-  useEffect(() => {
-    if (!editor) return
-    if (draft.to.trim() === '') toField.current?.focus()
-    else editor.commands.focus('start')
-  }, [draft.id, editor])
-
-  const pickFiles = () => picker.current?.click()
-  const pressKey = (event: KeyboardEvent) => {
-    if (!isAttachShortcut(event) || sending) return
-    event.preventDefault()
-    pickFiles()
-  }
-
   return (
-    <>
-      <motion.div
-        ref={card}
-        role="dialog"
-        aria-label={MODE_LABEL[draft.mode]}
-        hidden={minimized}
-        initial={{ opacity: 0, y: 24 }}
-        animate={{ opacity: 1, y: 0 }}
-        exit={{ opacity: 0, y: 24 }}
-        transition={{ duration: 0.2, ease: 'easeOut' }}
-        style={fills ? {} : cardSize(minHeight, height)}
-        className={`no-drag relative mx-4 mb-4 flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${minimized ? 'hidden' : 'flex'} ${fills ? 'min-h-0 flex-1' : 'shrink-0'}`}
-        onKeyDown={pressKey}
-        {...handlers}
-      >
-        {!fills && <ComposerResizeHandle card={card} minHeight={minHeight} />}
-        <input
-          ref={picker}
-          type="file"
-          multiple
-          hidden
-          onChange={({ target }) => {
-            void attachFiles(Array.from(target.files ?? []))
-            // Or choosing the same file again would be no change.
-            target.value = ''
-          }}
-        />
-        <div className="flex min-h-0 flex-1 flex-col overflow-y-auto rounded-3xl">
-          <ComposerHeader draft={draft} fill={fill} toField={toField} />
-          <ComposerFields draft={draft} />
-          <ComposerBody draft={draft} fills={fills} editor={editor} onEditor={setEditor} />
-          <AttachmentChips attachments={draft.attachments} />
-          {isBuilt('ai-writing') && <ComposeOptions draft={draft} />}
-          <AiBar editor={editor} accountId={draft.accountId} onAttach={pickFiles} />
-        </div>
-        {dragging && <DropOverlay />}
-      </motion.div>
-      {minimized && <MinimizedBar draft={draft} />}
-    </>
-  )
-}
-
-/** As high as the user made it, else as high as its text; always with part of the mail above it in view. */
-function cardSize(minHeight: number, height: number | null) {
-  return {
-    minHeight: `min(${minHeight}px, ${FIXED_MAX_HEIGHT})`,
-    maxHeight: height === null ? FIT_MAX_HEIGHT : FIXED_MAX_HEIGHT,
-    ...(height !== null && { height })
-  }
-}
-
-interface ComposerBodyProps {
-  readonly draft: ComposeDraft
-  readonly fills: boolean
-  readonly editor: Editor | null
-  readonly onEditor: (editor: Editor | null) => void
-}
-
-function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
-  const streaming = useCompose(({ ai }) => ai.status === 'streaming')
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the editor inside, which has the keys.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: as above.
-    <div
-      className="relative min-h-12 flex-auto cursor-text overflow-y-auto px-5 pt-3 pb-2"
-      onClick={({ target }) => {
-        // A click into the text has put the cursor there already.
-        if (target instanceof Element && !target.closest('[data-selection-managed]')) editor?.commands.focus('end')
-      }}
-    >
-      {draft.text.trim() === '' && !streaming && (
-        <p aria-hidden className="pointer-events-none absolute text-muted">
-          Start typing
-        </p>
+    <AnimatePresence>
+      {draft && (
+        <Suspense key="composer">
+          <ComposerCard draft={draft} fill={fill} />
+        </Suspense>
       )}
-      <ComposeEditor roomy={fills} onEditor={onEditor} onSubmit={sendComposer} />
-      {draft.quoted && <QuotedMail quoted={draft.quoted} block={fills} />}
-    </div>
+    </AnimatePresence>
   )
-}
-
-function DropOverlay() {
-  return (
-    <div className="pointer-events-none absolute inset-0 z-10 grid place-items-center rounded-3xl border-2 border-accent border-dashed bg-menu">
-      <span className="flex items-center gap-2.5 font-semibold text-accent-ink">
-        <Paperclip aria-hidden size={20} />
-        Drop files to attach
-      </span>
-    </div>
-  )
-}
-
-/** "Add attachment" while the card has the focus; elsewhere the same keys archive. */
-function isAttachShortcut({ key, metaKey, ctrlKey, shiftKey, altKey }: KeyboardEvent): boolean {
-  return (metaKey || ctrlKey) && shiftKey && !altKey && key.toLowerCase() === 'a'
 }

@@ -2,6 +2,7 @@ import { accountById, useApp } from '../state/app.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db, type PelliwickDB } from '../store/database.ts'
+import { onRowsReplaced, type ReplacedRow, remapDraft } from '../store/remap-gmail-references.ts'
 import type { ComposeDraft } from './compose-draft.ts'
 import { type ComposeState, useCompose } from './compose-store.ts'
 import { fromSaved, isSameDraft, recoverableDraft, toSaved } from './saved-drafts.ts'
@@ -26,9 +27,18 @@ export async function startDraftPersistence(database: PelliwickDB = db): Promise
     const write = writeFor(state, previous)
     if (write) queueWrite(write, database)
   })
+  const stopFollowing = onRowsReplaced(followReplacedMail)
   const draft = recoverableDraft(useCompose.getState())
   if (draft) queueWrite({ draft, remove: [] }, database)
-  return stop
+  return () => {
+    stop()
+    stopFollowing()
+  }
+}
+
+/** The mail behind the open draft may get another id; its stored copy alone would be written over. */
+function followReplacedMail(replaced: readonly ReplacedRow[]): void {
+  useCompose.setState(({ draft }) => (draft ? { draft: remapDraft(draft, replaced) } : {}))
 }
 
 /** Resolves when all changes so far are on disk, or could not be written there. */
@@ -51,7 +61,7 @@ async function restoreDraft(database: PelliwickDB): Promise<void> {
   if (!saved || useCompose.getState().draft) return
   useCompose.getState().open(fromSaved(saved))
   if (saved.sourceMailId !== undefined) useUi.getState().selectMail(saved.sourceMailId)
-  const todo = saved.unsavedFiles.length > 0 ? `Attach ${saved.unsavedFiles.join(', ')} again` : 'Review it'
+  const todo = saved.unsavedFiles?.length ? `Attach ${saved.unsavedFiles.join(', ')} again` : 'Review it'
   useUi.getState().pushToast({ message: `Draft restored. ${todo} before sending.` })
 }
 

@@ -18,7 +18,7 @@ export function QuotedMail({ quoted, block }: QuotedMailProps) {
   const text = cutText(quoted.text, SHOWN_CHARS)
   if (!block) {
     return (
-      <p className="mt-1 truncate text-muted text-sm">
+      <p className="mt-3 truncate text-muted text-sm">
         {head} {text}
       </p>
     )

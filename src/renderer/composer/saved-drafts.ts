@@ -18,11 +18,11 @@ export function toSaved({ attachments, missingFiles = [], ...draft }: ComposeDra
   }
 }
 
-export function fromSaved({ updatedAt: _, unsavedFiles, ...draft }: SavedDraft): ComposeDraft {
+/** Earlier versions left out what they didn't know yet. */
+export function fromSaved({ updatedAt: _, unsavedFiles = [], ...draft }: SavedDraft): ComposeDraft {
   return {
     ...draft,
     attachments: draft.attachments ?? [],
-    // Earlier versions showed the row whenever it held something.
     showBcc: draft.showBcc ?? draft.bcc.trim() !== '',
     ...(unsavedFiles.length > 0 && { missingFiles: unsavedFiles })
   }

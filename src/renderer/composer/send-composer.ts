@@ -5,12 +5,13 @@ import {
   TOO_LARGE_TOTAL_MESSAGE,
   TOO_MANY_FILES_MESSAGE
 } from '../../shared/attachment-limits.ts'
+import { hasReplyBlanks } from '../insights/reply-rules.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { firstName, parseAddressList } from '../kit/people.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
-import { followUpSending } from './after-sending.ts'
+import { fetchSentCopy, followUpSending } from './after-sending.ts'
 import { isAttaching } from './attach-files.ts'
 import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { useCompose } from './compose-store.ts'
@@ -41,6 +42,7 @@ export async function sendComposer(): Promise<void> {
     return
   }
   // The message has left: nothing from here on may look like a failure to send it.
+  fetchSentCopy(draft.accountId)
   if (isOpen(draft)) useCompose.getState().close()
   else forgetSavedDraft(draft.id)
   await flushDraftPersistence()

@@ -1,6 +1,6 @@
-import { useLiveQuery } from 'dexie-react-hooks'
 import { cutText } from '../../shared/text.ts'
 import { db } from '../store/database.ts'
+import { useLiveQuery } from '../store/use-live-query.ts'
 
 const SIGNATURES_KEY = 'signatures'
 export const MAX_SIGNATURE_CHARS = 2000
@@ -15,7 +15,7 @@ export async function loadSignatures(): Promise<Signatures> {
 
 /** The signatures as they are now, or nothing before they have been read. */
 export function useSignatures(): Signatures | undefined {
-  return useLiveQuery(loadSignatures)
+  return useLiveQuery('signatures', loadSignatures)
 }
 
 /** A blank text removes the signature. */

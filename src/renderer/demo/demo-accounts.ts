@@ -2,10 +2,8 @@ import type { UpdateAccountInput } from '../../bridge/accounts.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import { nameFromEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { MAX_ACCOUNT_LABEL_LENGTH, PROVIDER_PRESETS } from '../../shared/providers.ts'
+import { MAX_ACCOUNT_LABEL_LENGTH, MAX_SENDER_NAME_LENGTH, PROVIDER_PRESETS } from '../../shared/providers.ts'
 import { DEMO_ACCOUNTS, FAKE_ENDPOINT } from './people.ts'
-
-const MAX_NAME_LENGTH = 200
 
 /** The demo's mailboxes: added, edited and removed without any server. */
 export function createDemoAccounts(): Pick<
@@ -15,9 +13,14 @@ export function createDemoAccounts(): Pick<
   let accounts = DEMO_ACCOUNTS
   return {
     list: async () => [...accounts],
-    // There is no school data yet, so no address belongs to any school.
-    async discoverSchoolMail() {
-      throw new Error('Enter an email address belonging to the selected school.')
+    async discoverSchoolMail({ schoolId, email }) {
+      const { findSchoolMailConfig, getSchool, matchesSchoolEmail } = await import('../../shared/schools.ts')
+      const school = getSchool(schoolId)
+      if (!school || !matchesSchoolEmail(school, email)) {
+        throw new Error('Enter an email address belonging to the selected school.')
+      }
+      const config = findSchoolMailConfig(school, email)
+      return config ? { status: 'found', config } : { status: 'not-found' }
     },
     async add(input) {
       if (accounts.some(({ email }) => email === input.email)) throw new Error('This account is already added.')
@@ -52,7 +55,7 @@ export function createDemoAccounts(): Pick<
 function applyChanges(account: MailAccount, input: UpdateAccountInput): MailAccount {
   const name = input.displayName?.trim()
   const label = input.label?.trim()
-  if (name && !isSingleLine(name, MAX_NAME_LENGTH)) {
+  if (name && !isSingleLine(name, MAX_SENDER_NAME_LENGTH)) {
     throw new Error('Enter a sender name of up to 200 characters on a single line.')
   }
   if (label && !isSingleLine(label, MAX_ACCOUNT_LABEL_LENGTH)) {

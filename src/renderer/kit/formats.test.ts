@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  ago,
   compactZone,
   dayGroup,
   formatBytes,
@@ -65,4 +66,14 @@ test('days keep the order in which they come', () => {
 test('plain text becomes paragraphs', () => {
   expect(textToHtml('a & b\r\n\r\nc\nd\n\n \n')).toBe('<p>a &amp; b</p><p>c<br>d</p>')
   expect(textToHtml(' \n\n ')).toBe('')
+})
+
+test.each([
+  [-300_000, 'Synced just now'],
+  [59_999, 'Synced just now'],
+  [3_599_000, 'Synced 59 min ago'],
+  [3_600_000, 'Synced 1 h ago'],
+  [86_400_000, 'Synced Dec 31']
+])('what happened %d ms ago reads %j', (age, text) => {
+  expect(ago('Synced', now - age, now)).toBe(text)
 })

@@ -54,10 +54,22 @@ export function compactZone(name: string): string {
 export type DayGroup = 'Today' | 'Yesterday' | 'This week' | 'Earlier'
 
 export function dayGroup(time: number, now = Date.now()): DayGroup {
+  return dayGroupsAt(now)(time)
+}
+
+/** The groups of one moment, for many times. */
+function dayGroupsAt(now: number): (time: number) => DayGroup {
   const midnight = startOfDay(now)
-  if (time >= midnight.getTime()) return 'Today'
-  if (time >= subDays(midnight, 1).getTime()) return 'Yesterday'
-  return time >= subDays(midnight, 7).getTime() ? 'This week' : 'Earlier'
+  const [today, yesterday, week] = [0, 1, 7].map((days) => subDays(midnight, days).getTime()) as [
+    number,
+    number,
+    number
+  ]
+  return (time) => {
+    if (time >= today) return 'Today'
+    if (time >= yesterday) return 'Yesterday'
+    return time >= week ? 'This week' : 'Earlier'
+  }
 }
 
 export interface DaySection<Item> {
@@ -71,7 +83,8 @@ export function groupByDay<Item>(
   timeOf: (item: Item) => number,
   now = Date.now()
 ): readonly DaySection<Item>[] {
-  const groups = Map.groupBy(items, (item) => dayGroup(timeOf(item), now))
+  const groupOf = dayGroupsAt(now)
+  const groups = Map.groupBy(items, (item) => groupOf(timeOf(item)))
   return Array.from(groups, ([group, members]) => ({ group, items: members }))
 }
 

@@ -98,13 +98,27 @@ export function matchesFilter(
   now: number,
   scope: FilterScope = {}
 ): boolean {
-  if (filter.read === 'unread' && row.flags.seen) return false
-  if (!scope.anyAccount && filter.accountIds.length > 0 && !filter.accountIds.includes(row.accountId)) return false
-  if (!scope.anyCategory && !filter.categories.includes(row.category)) return false
-  if (filter.withAttachments && row.attachments.every(({ inline }) => inline)) return false
-  const earliest = dateLowerBound(filter.date, now)
-  if (earliest !== undefined && row.date < earliest) return false
-  return addressedToMe(row, filter, ownAddresses)
+  return filterTest(filter, ownAddresses, now, scope)(row)
+}
+
+/** The same for many rows: what doesn't depend on the row is worked out once. */
+export function filterTest(
+  filter: MailFilter,
+  ownAddresses: ReadonlySet<string>,
+  now: number,
+  { anyAccount = false, anyCategory = false }: FilterScope = {}
+): (row: FilteredRow) => boolean {
+  const { read, categories, accountIds, withAttachments } = filter
+  const earliest = dateLowerBound(filter.date, now) ?? Number.NEGATIVE_INFINITY
+  const everyAccount = anyAccount || accountIds.length === 0
+  const everyCategory = anyCategory || categories.length === MAIL_CATEGORIES.length
+  return (row) =>
+    (read === 'all' || !row.flags.seen) &&
+    (everyAccount || accountIds.includes(row.accountId)) &&
+    (everyCategory || categories.includes(row.category)) &&
+    (!withAttachments || row.attachments.some(({ inline }) => !inline)) &&
+    row.date >= earliest &&
+    addressedToMe(row, filter, ownAddresses)
 }
 
 /** A tab that the filter hides is shown again when its category comes back, so the chosen one is kept. */

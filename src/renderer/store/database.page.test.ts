@@ -103,10 +103,10 @@ test('what a transaction did to the message rows is told after it, and nothing o
   opened.push(database)
   const told: unknown[] = []
   database.onRowsChanged(({ stored, deleted }) => told.push([stored.map(({ subject }) => subject), deleted]))
-  const [one, two, three] = [1, 2, 3].map((uid) => toRow(makeMessage({ uid }))) as [never, never, never]
+  const rows = [1, 2, 3].map((uid) => toRow(makeMessage({ uid })))
 
   await database.transaction('rw', database.messages, async () => {
-    await database.messages.bulkPut([one, two, three])
+    await database.messages.bulkPut(rows)
     await database.messages.update('account:INBOX:1:1', { subject: 'Changed' })
     await database.messages.delete('account:INBOX:1:2')
     expect(told).toEqual([])

@@ -1,6 +1,6 @@
 import { Dexie } from 'dexie'
 import type { PelliwickDB } from './database.ts'
-import { listOrder } from './list-order.ts'
+import { listOrder, placeInList } from './list-order.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
 
@@ -15,12 +15,24 @@ export interface LiveRowsSnapshot {
   readonly rows: readonly MessageRow[]
   /** Only the newest are there until the rest has been read. */
   readonly complete: boolean
+  /** Counts the snapshots of one set. */
+  readonly version: number
+  /** How it came from the version before, where that was a matter of few rows. */
+  readonly changes?: readonly RowChange[]
+}
+
+/** A row as it was and as it is; absent where there was or is none. */
+export interface RowChange {
+  readonly before?: MessageRow
+  readonly after?: MessageRow
 }
 
 /** Enough for the first screen. */
 const FIRST_ROWS = 100
 /** So many rows are read in one go that the window never waits noticeably for them. */
 const ROWS_AT_ONCE = 500
+/** From here on it is quicker to sort everything than to place each row. */
+const FEW_CHANGES = 200
 
 /**
  * The rows of some folders, read once and then kept in memory: a change costs what changed, not the whole
@@ -32,6 +44,8 @@ export class LiveRows {
   private readonly listeners = new Set<() => void>()
   private stopFollowing: (() => void) | null = null
   private snapshot: LiveRowsSnapshot | undefined
+  /** The snapshot's rows by their ids, once it is complete. */
+  private known = new Map<string, MessageRow>()
   /** What has changed since the snapshot was made; null for a row that is no longer ours. */
   private changed = new Map<string, MessageRow | null>()
   private waiting = false
@@ -130,8 +144,11 @@ export class LiveRows {
   }
 
   private follow({ stored, deleted }: RowChanges): void {
-    for (const row of stored) this.note(row.id, this.includes(row) ? row : null)
-    for (const id of deleted) this.note(id, null)
+    for (const row of stored) {
+      if (this.includes(row)) this.changed.set(row.id, row)
+      else this.drop(row.id)
+    }
+    for (const id of deleted) this.drop(id)
     if (this.waiting || this.changed.size === 0 || !this.snapshot) return
     // Several transactions in a row are drawn once.
     this.waiting = true
@@ -141,33 +158,40 @@ export class LiveRows {
     })
   }
 
-  private note(id: string, row: MessageRow | null): void {
-    this.changed.set(id, row)
+  /** Most rows that are deleted or stored elsewhere were never ours. */
+  private drop(id: string): void {
+    if (!this.snapshot?.complete || this.known.has(id) || this.changed.has(id)) this.changed.set(id, null)
   }
 
   /** Lays the changes over the rows. Until all have been read, changes are kept: a page may bring older copies. */
   private publish(rows: readonly MessageRow[], complete: boolean): void {
-    const { changed } = this
-    const isSorted = rows === this.snapshot?.rows
-    const kept = changed.size === 0 ? rows : rows.filter(({ id }) => !changed.has(id))
-    const added = [...changed.values()].filter((row) => row !== null).sort(listOrder)
-    const sorted = isSorted ? kept : kept.toSorted(listOrder)
-    this.snapshot = { rows: added.length === 0 ? sorted : merge(sorted, added), complete }
+    const { changed, snapshot } = this
+    const version = (snapshot?.version ?? 0) + 1
+    if (snapshot?.complete && changed.size <= FEW_CHANGES) {
+      this.snapshot = { ...this.replaceFew(rows), complete, version }
+    } else {
+      const kept = rows.filter(({ id }) => !changed.has(id))
+      const current = [...kept, ...[...changed.values()].filter((row) => row !== null)].sort(listOrder)
+      this.snapshot = { rows: current, complete, version }
+      if (complete) this.known = new Map(current.map((row) => [row.id, row]))
+    }
     if (complete) this.changed = new Map()
     for (const listener of [...this.listeners]) listener()
   }
-}
 
-/** Two sorted lists as one. */
-function merge(rows: readonly MessageRow[], added: readonly MessageRow[]): readonly MessageRow[] {
-  const merged: MessageRow[] = []
-  let next = 0
-  for (const row of rows) {
-    for (let each = added[next]; each && listOrder(each, row) < 0; each = added[next]) {
-      merged.push(each)
-      next++
+  /** Puts each changed row in its place, which costs no look at the others. */
+  private replaceFew(rows: readonly MessageRow[]): Required<Pick<LiveRowsSnapshot, 'rows' | 'changes'>> {
+    const current = rows.slice()
+    const changes: RowChange[] = []
+    for (const [id, after] of this.changed) {
+      const before = this.known.get(id)
+      if (before) current.splice(placeInList(current, before), 1)
+      if (after) {
+        current.splice(placeInList(current, after), 0, after)
+        this.known.set(id, after)
+      } else this.known.delete(id)
+      changes.push({ ...(before && { before }), ...(after && { after }) })
     }
-    merged.push(row)
+    return { rows: current, changes }
   }
-  return next === added.length ? merged : [...merged, ...added.slice(next)]
 }

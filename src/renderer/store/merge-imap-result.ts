@@ -1,6 +1,7 @@
 import type { SyncResult } from '../../bridge/mail.ts'
 import { makeMailId } from '../../shared/mail-ids.ts'
 import type { PelliwickDB } from './database.ts'
+import { deleteKeys } from './delete-keys.ts'
 import { mergeMessage } from './merge-message.ts'
 import { type MergeOptions, never } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
@@ -105,7 +106,7 @@ function idOf({ accountId, folder, uidValidity }: SyncResult, uid: number): stri
 async function deleteWithInsights(database: PelliwickDB, ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return
   await deleteMessages(database, ids)
-  await database.insights.bulkDelete([...ids])
+  await deleteKeys(database.insights, ids)
 }
 
 /** Replaces the previous one: each field is kept or dropped by a rule of its own. */

@@ -1,4 +1,5 @@
 import type { PelliwickDB } from './database.ts'
+import { deleteKeys } from './delete-keys.ts'
 import { INBOX } from './mail-keys.ts'
 import { joinBody, type MessageBody, type MessageRow, type StoredMessage, toBody, toRow } from './message-row.ts'
 
@@ -14,8 +15,8 @@ export async function putMessages(database: PelliwickDB, messages: readonly Stor
 export async function deleteMessages(database: PelliwickDB, ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return
   await database.transaction('rw', database.messages, database.bodies, async () => {
-    await database.messages.bulkDelete([...ids])
-    await database.bodies.bulkDelete([...ids])
+    await deleteKeys(database.messages, ids)
+    await deleteKeys(database.bodies, ids)
   })
 }
 

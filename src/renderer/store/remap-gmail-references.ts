@@ -1,3 +1,4 @@
+import { Dexie } from 'dexie'
 import type { MessageReference } from '../../bridge/mail.ts'
 import type { AssistantChat, ChatTurn } from './assistant-chat.ts'
 import type { PelliwickDB } from './database.ts'
@@ -9,6 +10,18 @@ import type { Todo } from './todo.ts'
 export interface ReplacedRow {
   readonly source: MessageRow
   readonly target: MessageRow
+}
+
+export type ReplacedListener = (replaced: readonly ReplacedRow[]) => void
+
+const listeners = new Set<ReplacedListener>()
+
+/** Tells of replaced rows, once they are committed, whoever keeps references to mail outside the database. */
+export function onRowsReplaced(listener: ReplacedListener): () => void {
+  listeners.add(listener)
+  return () => {
+    listeners.delete(listener)
+  }
 }
 
 /** Points to-dos, chats and drafts of a row that has left to another copy of the same Gmail message. */
@@ -40,9 +53,14 @@ export async function remapGmailReferences(database: PelliwickDB, replaced: read
     const chats = await assistantChats.filter((chat) => mailIdsOf(chat).some((id) => candidates.has(id))).toArray()
     await assistantChats.bulkPut(chats.map((chat) => remapChat(chat, targetOf)))
 
+    const moved = [...candidates.values()]
     const all = await drafts.toArray()
-    const remapped = all.map((draft) => remapDraft(draft, [...candidates.values()]))
+    const remapped = all.map((draft) => remapDraft(draft, moved))
     await drafts.bulkPut(remapped.filter((draft, index) => draft !== all[index]))
+
+    Dexie.currentTransaction.idbtrans.addEventListener('complete', () => {
+      for (const listener of [...listeners]) listener(moved)
+    })
   })
 }
 
@@ -70,8 +88,13 @@ function remapChat(chat: AssistantChat, targetOf: (mailId: string) => MessageRow
   return { ...chat, mails: Object.fromEntries(mails), turns }
 }
 
+type DraftReferences = Pick<SavedDraft, 'accountId' | 'mode' | 'sourceMailId' | 'forwardOf' | 'gmailThreadId'>
+
 /** The draft itself when nothing in it points at a row that has left. */
-function remapDraft(draft: SavedDraft, replaced: readonly ReplacedRow[]): SavedDraft {
+export function remapDraft<Draft extends DraftReferences>(
+  draft: Draft,
+  replaced: readonly ReplacedRow[]
+): Omit<Draft, 'gmailThreadId'> & DraftReferences {
   const answered = replaced.find(({ source }) => source.id === draft.sourceMailId)?.target
   const forwarded = replaced.find(({ source }) => forwardsSource(draft.forwardOf, source))?.target
   if (!answered && !forwarded) return draft

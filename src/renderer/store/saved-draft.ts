@@ -41,6 +41,6 @@ export interface SavedDraft {
   readonly aiReply?: boolean
   readonly aiAssisted?: boolean
   /** The names of the picked files. */
-  readonly unsavedFiles: readonly string[]
+  readonly unsavedFiles?: readonly string[]
   readonly updatedAt: number
 }

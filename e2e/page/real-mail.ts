@@ -1,0 +1,100 @@
+import { inject } from 'vitest'
+import { createWire } from '../../host/wire.ts'
+import { type Bridge, createBridge } from '../../src/bridge/bridge.ts'
+import type { RequestChannel } from '../../src/bridge/channels.ts'
+import { createDemoBridge } from '../../src/renderer/demo/demo-bridge.ts'
+import { useApp } from '../../src/renderer/state/app.ts'
+import type { MailAccount } from '../../src/shared/mail-account.ts'
+import type { PageRequest } from '../servers/page-back-end.ts'
+
+const wire = createWire({
+  encode: (bytes) => btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')),
+  decode: (text) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
+})
+
+const heldAnswers = new Map<string, () => Promise<void>>()
+
+/** Keeps the next answer to such a request from the page: `arrived` tells that it is there, `letGo` hands it over. */
+export function holdAnswer(channel: RequestChannel): { readonly arrived: Promise<void>; readonly letGo: () => void } {
+  const arrived = Promise.withResolvers<void>()
+  const released = Promise.withResolvers<void>()
+  heldAnswers.set(channel, () => {
+    heldAnswers.delete(channel)
+    arrived.resolve()
+    return released.promise
+  })
+  return { arrived: arrived.promise, letGo: released.resolve }
+}
+
+async function ask(channel: string, ...args: readonly unknown[]): Promise<unknown> {
+  const body = wire.encode({ channel, args } satisfies PageRequest)
+  const response = await fetch(inject('pageBackEnd').url, { method: 'POST', body })
+  const text = await response.text()
+  await heldAnswers.get(channel)?.()
+  const answer = wire.decode(text) as { readonly value?: unknown; readonly error?: string }
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer.value
+}
+
+/**
+ * Gives the page the main process's own accounts and mail, with real servers behind them; the rest answers as
+ * in the demo. To be called before page code asks for its bridge. A test can replace single methods of what it
+ * answers to hold a request back or let it fail, and call them directly to be another client.
+ */
+export function connectRealMail(): Bridge {
+  const { accounts, mail } = createBridge({ invoke: ask, on: () => () => {} }, 'linux')
+  const bridge: Bridge = { ...createDemoBridge(), platform: 'desktop-app', accounts, mail: { ...mail } }
+  globalThis.pelliwick = bridge
+  return bridge
+}
+
+/** Adds an account with an empty mailbox, as the user would, and makes it the page's only one. */
+export async function addMailbox({ accounts }: Bridge, displayName = 'Robin Doe'): Promise<MailAccount> {
+  const { password, imap, smtp } = inject('pageBackEnd')
+  const email = `robin.${crypto.randomUUID().slice(0, 8)}@mail.test`
+  const account = await accounts.add({ provider: 'imap', email, username: email, displayName, password, imap, smtp })
+  useApp.getState().setAccounts([account])
+  return account
+}
+
+export interface TestMail {
+  readonly subject?: string
+  readonly from?: string
+  readonly messageId?: string
+  readonly inReplyTo?: string
+  readonly date?: Date
+  readonly text?: string
+}
+
+/** Lets mail arrive in an account's folder; `flags` are those of the server's files, such as "S" for seen. */
+export async function deliverTo(
+  { username }: MailAccount,
+  mail: TestMail | string,
+  place: { readonly mailbox?: string; readonly flags?: string } = {}
+): Promise<void> {
+  await ask('deliver', username, typeof mail === 'string' ? mail : sourceOf(mail), place)
+}
+
+/** Gives a folder's mail new numbers, as a restored backup does. */
+export async function renumber({ username }: MailAccount, mailbox = 'INBOX'): Promise<void> {
+  await ask('renumber', username, mailbox)
+}
+
+function sourceOf({
+  subject = 'Hello',
+  from = 'Ann Lee <ann@example.org>',
+  messageId = `<${crypto.randomUUID()}@example.org>`,
+  inReplyTo,
+  date = new Date(),
+  text = 'Hello there.'
+}: TestMail): string {
+  const headers = [
+    `From: ${from}`,
+    'To: robin@mail.test',
+    `Subject: ${subject}`,
+    `Date: ${date.toUTCString()}`,
+    `Message-ID: ${messageId}`,
+    ...(inReplyTo ? [`In-Reply-To: ${inReplyTo}`, `References: ${inReplyTo}`] : [])
+  ]
+  return `${headers.join('\r\n')}\r\n\r\n${text}\r\n`
+}

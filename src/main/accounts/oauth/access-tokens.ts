@@ -1,0 +1,88 @@
+import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import type { SecretStore } from '../../storage/secret-store.ts'
+import { oauthTokenKey } from '../account-record.ts'
+import { RECONNECT_GMAIL_MESSAGE } from '../account-service.ts'
+import { needsNewGmailGrant, type OAuthTokens, parseTokens, refreshedTokens } from './oauth-tokens.ts'
+import { requestTokens, type TokenResponse } from './token-request.ts'
+
+/** A token that ends within this time is refreshed first: it has to last for the work ahead. */
+const MIN_TOKEN_LIFE_MS = 60_000
+
+export interface AccessTokensOptions {
+  readonly fetch?: typeof fetch
+  readonly now: () => number
+}
+
+/** Keeps the access tokens of the connected accounts fresh. */
+export class AccessTokens {
+  private readonly secrets: SecretStore
+  private readonly options: AccessTokensOptions
+  private readonly refreshing = new Map<string, Promise<string>>()
+  /** Raised whenever an account's grant is replaced or removed: refreshes begun before must not be saved. */
+  private readonly versions = new Map<string, number>()
+
+  constructor(secrets: SecretStore, options: AccessTokensOptions) {
+    this.secrets = secrets
+    this.options = options
+  }
+
+  read(accountId: string): OAuthTokens | null {
+    return parseTokens(this.secrets.get(oauthTokenKey(accountId)))
+  }
+
+  /** A token that lasts for a while yet; all who ask at once share one refresh. */
+  async get(accountId: string): Promise<string> {
+    const running = this.refreshing.get(accountId)
+    if (running) return running
+    const tokens = this.read(accountId)
+    if (!tokens) {
+      throw new UserFacingError('Saved mail authorization is missing. Reconnect the account in Settings → Account.')
+    }
+    if (needsNewGmailGrant(tokens)) throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
+    if (tokens.expiresAt > this.options.now() + MIN_TOKEN_LIFE_MS) return tokens.accessToken
+
+    const refresh = this.refresh(accountId, tokens).then((response) => response.access_token)
+    this.refreshing.set(accountId, refresh)
+    try {
+      return await refresh
+    } finally {
+      if (this.refreshing.get(accountId) === refresh) this.refreshing.delete(accountId)
+    }
+  }
+
+  invalidate(accountId: string): void {
+    this.versions.set(accountId, this.versionOf(accountId) + 1)
+    this.refreshing.delete(accountId)
+  }
+
+  async refresh(accountId: string, tokens: OAuthTokens): Promise<TokenResponse> {
+    const version = this.versionOf(accountId)
+    const response = await requestTokens(
+      {
+        provider: tokens.provider,
+        client: tokens,
+        parameters: { grant_type: 'refresh_token', refresh_token: tokens.refreshToken }
+      },
+      this.options.fetch
+    )
+    this.saveRefreshed(accountId, version, tokens, response)
+    return response
+  }
+
+  private saveRefreshed(accountId: string, version: number, tokens: OAuthTokens, response: TokenResponse): void {
+    // The grant itself is compared, too: a new one is stored a moment before anyone can say so.
+    const grantStands = this.read(accountId)?.refreshToken === tokens.refreshToken
+    if (version !== this.versionOf(accountId) || !grantStands) {
+      throw new UserFacingError('The account authorization changed. Please try again.')
+    }
+    try {
+      this.secrets.set(oauthTokenKey(accountId), JSON.stringify(refreshedTokens(tokens, response, this.options.now())))
+    } catch (cause) {
+      throw new UserFacingError('The refreshed mail authorization could not be stored securely.', { cause })
+    }
+  }
+
+  private versionOf(accountId: string): number {
+    return this.versions.get(accountId) ?? 0
+  }
+}

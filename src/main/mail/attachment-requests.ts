@@ -1,0 +1,61 @@
+import { basename } from 'node:path'
+import { z } from 'zod'
+import { IPC } from '../../bridge/channels.ts'
+import type { MessageReference } from '../../bridge/mail.ts'
+import { UserFacingError } from '../../shared/user-facing-error.ts'
+import { parse } from '../../shared/validation.ts'
+import type { TrustedIpc } from '../shell/trusted-ipc.ts'
+import { assertMessageReference } from './choose-transport.ts'
+import { MAX_ATTACHMENT_MESSAGE_BYTES } from './limits.ts'
+import { type MailServices, transportOf } from './mail-services.ts'
+import { extractAttachment } from './message/attachments.ts'
+import { readInlineContent } from './message/inline-content.ts'
+import { register } from './register-request.ts'
+import { attachmentRequestSchema, inlineContentRequestSchema, requestIdSchema } from './request-schemas.ts'
+
+/** What is taken out of a message long after its sync: files, large bodies, inline images. */
+export function registerAttachmentRequests(ipc: TrustedIpc, services: MailServices): void {
+  const inlineDownloads = new Map<string, AbortController>()
+
+  register(ipc, IPC.mailAttachment, async (args, page) => {
+    const [request] = parse(z.tuple([attachmentRequestSchema]), args)
+    const { attachments } = services
+    if (!attachments) throw new UserFacingError('Attachments can only be opened in the desktop app.')
+    const file = await extractAttachment(await downloadSource(services, request), request.attachmentId)
+    if (request.action === 'preview') {
+      await attachments.preview(file, page)
+      return { status: 'previewed' }
+    }
+    const path = await attachments.save(file, page)
+    return path === null ? { status: 'cancelled' } : { status: 'saved', savedAs: basename(path) }
+  })
+
+  register(ipc, IPC.mailInlineContent, async (args) => {
+    const [request] = parse(z.tuple([inlineContentRequestSchema]), args)
+    const { requestId } = request
+    const download = new AbortController()
+    if (requestId !== undefined) inlineDownloads.set(requestId, download)
+    try {
+      return await readInlineContent(await downloadSource(services, request, download.signal), request)
+    } finally {
+      // A later request may have taken the id over.
+      if (requestId !== undefined && inlineDownloads.get(requestId) === download) inlineDownloads.delete(requestId)
+    }
+  })
+
+  register(ipc, IPC.mailCancelInlineContent, (args) => {
+    const [requestId] = parse(z.tuple([requestIdSchema]), args)
+    inlineDownloads.get(requestId)?.abort()
+  })
+}
+
+/** The whole message, from whichever way its account is read. */
+export function downloadSource(
+  services: MailServices,
+  message: MessageReference,
+  signal?: AbortSignal
+): Promise<Uint8Array> {
+  const account = services.accounts.get(message.accountId)
+  assertMessageReference(account, message)
+  return transportOf(services, account).fetchSource(message, MAX_ATTACHMENT_MESSAGE_BYTES, signal)
+}

@@ -1,0 +1,91 @@
+import { z } from 'zod'
+import { IPC } from '../../bridge/channels.ts'
+import { UserFacingError } from '../../shared/user-facing-error.ts'
+import { parse } from '../../shared/validation.ts'
+import type { TrustedIpc } from '../shell/trusted-ipc.ts'
+import { usesGmailApi } from './choose-transport.ts'
+import { type MailServices, transportOf } from './mail-services.ts'
+import { register } from './register-request.ts'
+import {
+  accountIdSchema,
+  fetchOlderRequestSchema,
+  flagChangeSchema,
+  folderSchema,
+  gmailMessageIdsSchema,
+  moveRequestSchema,
+  syncRequestSchema,
+  uidsSchema,
+  uidValiditySchema
+} from './request-schemas.ts'
+
+const NEEDS_UIDS_MESSAGE = 'This account needs IMAP message identifiers.'
+
+const flagsByUidSchema = z.tuple([
+  accountIdSchema,
+  folderSchema,
+  uidsSchema,
+  flagChangeSchema,
+  uidValiditySchema.optional()
+])
+
+const flagsByGmailIdSchema = z.tuple([
+  accountIdSchema,
+  folderSchema,
+  z.strictObject({ gmailMessageIds: gmailMessageIdsSchema }),
+  flagChangeSchema
+])
+
+/** Reading folders and changing what is in them. */
+export function registerFolderRequests(ipc: TrustedIpc, services: MailServices): void {
+  const { accounts, imap, gmail } = services
+
+  register(ipc, IPC.mailListFolders, (args) => {
+    const [accountId] = parse(z.tuple([accountIdSchema]), args)
+    return transportOf(services, accounts.get(accountId)).listFolders(accountId)
+  })
+
+  register(ipc, IPC.mailSync, (args) => {
+    const [request] = parse(z.tuple([syncRequestSchema]), args)
+    if (usesGmailApi(accounts.get(request.accountId))) return gmail.sync(request)
+    // Absent is not empty: an empty list, too, was written for the other transport.
+    if (request.gmailHistoryId !== undefined || request.reconcileGmailMessageIds !== undefined) {
+      throw new UserFacingError('This account needs an IMAP sync cursor.')
+    }
+    return imap.sync(request)
+  })
+
+  register(ipc, IPC.mailFetchOlder, (args) => {
+    const [request] = parse(z.tuple([fetchOlderRequestSchema]), args)
+    const { accountId, folder, uidValidity, beforeUid, gmailPageToken } = request
+    if (!usesGmailApi(accounts.get(accountId))) {
+      if (gmailPageToken === undefined && beforeUid >= 1) return imap.fetchOlder(request)
+      throw new UserFacingError('This account needs an IMAP history cursor.')
+    }
+    if (uidValidity === 0 && beforeUid === 0) return gmail.fetchOlder(request)
+    return { accountId, folder, uidValidity: 0, oldestUid: 0, messages: [], exhausted: false, reset: true }
+  })
+
+  register(ipc, IPC.mailSetFlags, (args) => {
+    if (Array.isArray(args[2])) {
+      const [accountId, folder, uids, change, uidValidity] = parse(flagsByUidSchema, args)
+      if (!usesGmailApi(accounts.get(accountId))) return imap.setFlags(accountId, folder, uids, change, uidValidity)
+      throw new UserFacingError(
+        'Gmail flag changes need the server message identifiers. Sync the account and try again.'
+      )
+    }
+    const [accountId, folder, { gmailMessageIds }, change] = parse(flagsByGmailIdSchema, args)
+    if (!usesGmailApi(accounts.get(accountId))) throw new UserFacingError(NEEDS_UIDS_MESSAGE)
+    return gmail.setFlags(accountId, folder, gmailMessageIds, change)
+  })
+
+  register(ipc, IPC.mailMove, (args) => {
+    const [request] = parse(z.tuple([moveRequestSchema]), args)
+    const { accountId, uids, gmailMessageIds } = request
+    if (!usesGmailApi(accounts.get(accountId))) {
+      if (gmailMessageIds === undefined) return imap.move(request)
+      throw new UserFacingError(NEEDS_UIDS_MESSAGE)
+    }
+    if (gmailMessageIds !== undefined && uids.length === 0) return gmail.move(request)
+    throw new UserFacingError('Gmail moves need the server message identifiers. Sync the account and try again.')
+  })
+}

@@ -1,0 +1,174 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { GmailLabelUpdate, MailDateRange } from '../../../bridge/mail.ts'
+import { gmailFolderContains } from '../../../shared/gmail-labels.ts'
+import { deriveThreadId, MADE_UP_ID_HOST } from '../../../shared/mail-ids.ts'
+import type { MailMessage } from '../../../shared/mail-message.ts'
+import { isUserFacingError } from '../../../shared/user-facing-error.ts'
+import { MAX_MESSAGE_BYTES, MAX_PAGE_SIZE } from '../limits.ts'
+import { toMailMessage } from '../message/mail-message.ts'
+import { parseSource } from '../message/parse-source.ts'
+import type { GmailMessage } from './api-schemas.ts'
+import type { GmailSession } from './gmail-session.ts'
+import { RESPONSE_TOO_LARGE_MESSAGE } from './json-response.ts'
+import { flagsFromLabels, labelUpdate, receiptTime } from './label-updates.ts'
+import { DOWNLOAD_CONCURRENCY, parallelMap } from './parallel-map.ts'
+import { NO_SOURCE_MESSAGE, readMetadata, readSource, SOURCE_TOO_LARGE_MESSAGE, unlessGone } from './read-message.ts'
+
+/** Which messages are wanted, and which of them the page should get. */
+export interface Wanted {
+  readonly folder: string
+  readonly ids: readonly string[]
+  readonly dateRange?: MailDateRange | undefined
+  /** How many of them are dealt with at most. */
+  readonly limit?: number
+  /** The page has these already: only their labels are read. */
+  readonly labelOnlyIds?: ReadonlySet<string>
+}
+
+export interface Downloaded {
+  readonly messages: readonly MailMessage[]
+  readonly labelUpdates: readonly GmailLabelUpdate[]
+  readonly deletedIds: readonly string[]
+  /** What is left for the next time, in its order. */
+  readonly pendingIds: readonly string[]
+}
+
+/** Looks each message up and downloads those that belong to the folder, until limit or budget is reached. */
+export async function downloadMessages(session: GmailSession, wanted: Wanted): Promise<Downloaded> {
+  const { ids, limit = MAX_PAGE_SIZE } = wanted
+  const budget = session.limits.byteBudget
+  const messages: MailMessage[] = []
+  const deleted = new Set<string>()
+  const updates: GmailLabelUpdate[] = []
+  let handled = 0
+  let spent = 0
+
+  while (handled < Math.min(ids.length, limit) && spent < budget) {
+    const group = ids.slice(handled, Math.min(handled + DOWNLOAD_CONCURRENCY, limit))
+    const found = await parallelMap(group, (id) => unlessGone(readMetadata(session, id)))
+
+    const queue: GmailMessage[] = []
+    let planned = spent
+    let full = false
+    for (const [index, message] of found.entries()) {
+      if (!message) {
+        deleted.add(group[index] ?? '')
+      } else {
+        if (isWanted(message, wanted)) {
+          planned += sizeOf(message)
+          // The very first one always goes through, or a small budget would never get past it.
+          full = planned > budget && handled > 0
+          if (full) break
+          queue.push(message)
+        }
+        updates.push(labelUpdate(message))
+      }
+      handled++
+    }
+
+    const downloads = await parallelMap(queue, (message) => download(session, wanted, message))
+    for (const [index, { bytes, message }] of downloads.entries()) {
+      spent += bytes
+      if (message === null) deleted.add(queue[index]?.id ?? '')
+      else if (message) messages.push(message)
+    }
+    if (full) break
+  }
+  return {
+    messages,
+    labelUpdates: updates.filter(({ gmailMessageId }) => !deleted.has(gmailMessageId)),
+    deletedIds: [...deleted],
+    pendingIds: ids.slice(handled)
+  }
+}
+
+function sizeOf({ sizeEstimate = MAX_MESSAGE_BYTES }: GmailMessage): number {
+  return sizeEstimate
+}
+
+function isWanted(message: GmailMessage, { folder, dateRange, labelOnlyIds }: Wanted): boolean {
+  if (labelOnlyIds?.has(message.id) || !gmailFolderContains(folder, message.labelIds)) return false
+  if (sizeOf(message) > MAX_MESSAGE_BYTES) return false
+  const header = message.payload?.headers?.find(({ name }) => name.toLowerCase() === 'date')
+  const sentAt = Date.parse(header?.value ?? '')
+  const date = Number.isFinite(sentAt) ? sentAt : receiptTime(message)
+  return date === undefined || isInRange(date, dateRange)
+}
+
+function isInRange(date: number, { since, before }: MailDateRange = {}): boolean {
+  return (since === undefined || date >= since) && (before === undefined || date < before)
+}
+
+/**
+ * One message with what it took from the budget. Null stands for one that is gone, nothing for one that is left
+ * out: what can't be read must not keep the rest of its folder from arriving.
+ */
+async function download(
+  session: GmailSession,
+  { folder, dateRange }: Wanted,
+  message: GmailMessage
+): Promise<{ readonly bytes: number; readonly message?: MailMessage | null }> {
+  const { id } = message
+  const leaveOut = (error: unknown) => {
+    const reason = error instanceof Error ? error.message : 'unknown error'
+    console.warn(`[gmail] leaving message ${id} out of "${folder}": ${reason}`)
+  }
+  let source: Uint8Array | null
+  try {
+    source = await unlessGone(readSource(session, id, MAX_MESSAGE_BYTES))
+  } catch (error) {
+    if (!isLasting(error)) throw error
+    leaveOut(error)
+    return { bytes: sizeOf(message) }
+  }
+  if (!source) return { bytes: 0, message: null }
+  const bytes = source.byteLength
+  try {
+    const converted = await convert(session, folder, message, source)
+    return isInRange(converted.date, dateRange) ? { bytes, message: converted } : { bytes }
+  } catch (error) {
+    leaveOut(error)
+    return { bytes }
+  } finally {
+    // Requests for other accounts, and the window itself, are served by the same thread.
+    await nextTurn()
+  }
+}
+
+/** Whether the message itself is at fault, so that it would fail every time. */
+function isLasting(error: unknown): boolean {
+  const messages = [RESPONSE_TOO_LARGE_MESSAGE, SOURCE_TOO_LARGE_MESSAGE, NO_SOURCE_MESSAGE]
+  return isUserFacingError(error) && messages.includes(error.message)
+}
+
+async function convert(
+  { account }: GmailSession,
+  folder: string,
+  message: GmailMessage,
+  source: Uint8Array
+): Promise<MailMessage> {
+  const { id, threadId, labelIds } = message
+  const receivedAt = receiptTime(message)
+  const parsed = await parseSource(source)
+  const converted = toMailMessage(parsed, {
+    accountId: account.id,
+    folder,
+    uid: 0,
+    uidValidity: 0,
+    flags: [],
+    selfEmail: account.email,
+    gmailLabelIds: labelIds,
+    ...(receivedAt !== undefined && { internalDate: receivedAt })
+  })
+  // Without an id of its own, the message gets one that is the same in every folder.
+  const madeUp = !parsed.messageId?.trim() && { messageId: `<gmail-${id}@${MADE_UP_ID_HOST}>` }
+  return {
+    ...converted,
+    ...(madeUp && { ...madeUp, threadId: deriveThreadId({ ...converted, ...madeUp }) }),
+    id: `${account.id}:${folder}:gmail:${id}`,
+    flags: flagsFromLabels(labelIds),
+    gmailMessageId: id,
+    ...(threadId !== undefined && { gmailThreadId: threadId }),
+    gmailLabelIds: labelIds
+  }
+}

@@ -1,0 +1,168 @@
+import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
+import { CANCELLED_MESSAGE, GmailHttpError, isRateLimit, UNCERTAIN_SEND_MESSAGE } from './gmail-errors.ts'
+import { GmailQuota, quotaUnits } from './gmail-quota.ts'
+import { IdleTimeout } from './idle-timeout.ts'
+import { readErrorReason, readJson } from './json-response.ts'
+
+const API_HOST = 'https://gmail.googleapis.com'
+const USER_PATH = '/gmail/v1/users/me'
+
+const MAX_JSON_BYTES = 8 * 1024 * 1024
+const CHUNK_BYTES = 64 * 1024
+
+/** On whose behalf a request is made, and whether it still may be. */
+export interface GmailCaller {
+  readonly accountId: string
+  readonly accessToken: string
+  readonly signal: AbortSignal
+  /** Throws as soon as the account was removed or its connection replaced. */
+  assertActive(): void
+}
+
+export interface GmailRequest {
+  readonly method?: 'GET' | 'POST'
+  /** Sent as JSON, unless it is an upload. */
+  readonly body?: object | Upload
+  /** The largest answer that is read. */
+  readonly maxBytes?: number
+  /** A message on its way out: whatever fails from now on, it may have been sent. */
+  readonly sending?: boolean
+}
+
+/** A body that is too large for JSON, in pieces. */
+export class Upload {
+  readonly contentType: string
+  readonly parts: readonly Uint8Array[]
+
+  constructor(contentType: string, parts: readonly Uint8Array[]) {
+    this.contentType = contentType
+    this.parts = parts
+  }
+}
+
+/** The one door to the Gmail API: it keeps to each account's quota and to every limit of size and time. */
+export class GmailClient {
+  private readonly fetcher: typeof fetch
+  private readonly timeoutMs: number
+  private readonly quotas = new Map<string, GmailQuota>()
+
+  constructor(fetcher: typeof fetch, timeoutMs: number) {
+    this.fetcher = fetcher
+    this.timeoutMs = timeoutMs
+  }
+
+  async request(caller: GmailCaller, path: string, options: GmailRequest = {}): Promise<unknown> {
+    await this.reserveQuota(caller, quotaUnits(path))
+    const { method = 'GET', body, maxBytes = MAX_JSON_BYTES, sending = false } = options
+    const idle = new IdleTimeout(this.timeoutMs)
+    try {
+      const upload = body === undefined || body instanceof Upload ? body : jsonUpload(body)
+      const response = await this.fetcher(addressOf(path, body instanceof Upload), {
+        method,
+        redirect: 'error',
+        signal: AbortSignal.any([caller.signal, idle.signal]),
+        headers: {
+          Authorization: `Bearer ${caller.accessToken}`,
+          ...(upload && { 'Content-Type': upload.contentType, 'Content-Length': String(lengthOf(upload)) })
+        },
+        ...(upload && { body: streamOf(upload, idle.touch), duplex: 'half' })
+      })
+      idle.touch()
+      if (!response.ok) throw await this.refusal(caller, response, sending)
+      return response.status === 204 ? {} : await readJson(response, maxBytes, idle.touch)
+    } catch (error) {
+      // A message that may be out must not be called cancelled: the user would send it again.
+      if (!sending) caller.assertActive()
+      if (error instanceof GmailHttpError) throw error
+      if (sending) throw new UserFacingError(UNCERTAIN_SEND_MESSAGE)
+      if (isUserFacingError(error)) throw error
+      throw new UserFacingError(
+        idle.signal.aborted
+          ? 'Google did not respond in time. Please try again.'
+          : 'Could not reach Gmail. Check your internet connection and try again.'
+      )
+    } finally {
+      idle.stop()
+    }
+  }
+
+  forget(accountId: string): void {
+    this.quotas.delete(accountId)
+  }
+
+  private async refusal(caller: GmailCaller, response: Response, sending: boolean): Promise<Error> {
+    const { status } = response
+    const reason = status === 403 || status === 429 ? await readErrorReason(response) : undefined
+    await response.body?.cancel().catch(() => {})
+    const error = new GmailHttpError(status, reason)
+    if (isRateLimit(error)) this.quotaOf(caller.accountId).coolDown(performance.now())
+    return sending && status >= 500 ? new UserFacingError(UNCERTAIN_SEND_MESSAGE) : error
+  }
+
+  private async reserveQuota(caller: GmailCaller, units: number): Promise<void> {
+    for (;;) {
+      caller.assertActive()
+      const delay = this.quotaOf(caller.accountId).reserve(units, performance.now())
+      if (delay === 0) return
+      await pause(delay, caller.signal)
+      if (!caller.signal.aborted) continue
+      caller.assertActive()
+      throw new UserFacingError(CANCELLED_MESSAGE)
+    }
+  }
+
+  private quotaOf(accountId: string): GmailQuota {
+    let quota = this.quotas.get(accountId)
+    if (!quota) {
+      quota = new GmailQuota()
+      this.quotas.set(accountId, quota)
+    }
+    return quota
+  }
+}
+
+/** Ends early when the signal fires, and never keeps the program from ending. */
+async function pause(delay: number, signal: AbortSignal): Promise<void> {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  const wake = () => resolve()
+  const timer = setTimeout(wake, Math.ceil(delay)).unref()
+  signal.addEventListener('abort', wake)
+  if (signal.aborted) wake()
+  await promise
+  signal.removeEventListener('abort', wake)
+  clearTimeout(timer)
+}
+
+function addressOf(path: string, upload: boolean): string {
+  return upload ? `${API_HOST}/upload${USER_PATH}${path}?uploadType=multipart` : `${API_HOST}${USER_PATH}${path}`
+}
+
+function jsonUpload(body: object): Upload {
+  return new Upload('application/json', [Buffer.from(JSON.stringify(body))])
+}
+
+function lengthOf({ parts }: Upload): number {
+  return parts.reduce((total, part) => total + part.byteLength, 0)
+}
+
+/** Each piece is asked for when the one before it has left, which is how a slow line shows that it moves. */
+function streamOf(upload: Upload, onSent: () => void): ReadableStream<Uint8Array> {
+  const pieces = piecesOf(upload)
+  return new ReadableStream<Uint8Array>(
+    {
+      pull(controller) {
+        onSent()
+        const next = pieces.next()
+        if (next.done) controller.close()
+        else controller.enqueue(next.value)
+      }
+    },
+    { highWaterMark: 0 }
+  )
+}
+
+function* piecesOf({ parts }: Upload): Generator<Uint8Array> {
+  for (const part of parts) {
+    for (let start = 0; start < part.byteLength; start += CHUNK_BYTES) yield part.subarray(start, start + CHUNK_BYTES)
+  }
+}

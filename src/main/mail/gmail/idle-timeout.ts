@@ -1,0 +1,22 @@
+/** Aborts when nothing has happened for a while, however long the whole may take. */
+export class IdleTimeout {
+  private readonly controller = new AbortController()
+  private readonly timer: NodeJS.Timeout
+
+  constructor(timeoutMs: number) {
+    this.timer = setTimeout(() => this.controller.abort(), timeoutMs)
+  }
+
+  get signal(): AbortSignal {
+    return this.controller.signal
+  }
+
+  /** Something has happened: the time starts again. */
+  readonly touch = (): void => {
+    if (!this.signal.aborted) this.timer.refresh()
+  }
+
+  stop(): void {
+    clearTimeout(this.timer)
+  }
+}

@@ -1,0 +1,56 @@
+import type { FetchMessageObject, FetchQueryObject, ImapFlow } from 'imapflow'
+import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { formatUids } from './uid-set.ts'
+
+/**
+ * The messages of a range of UIDs, each once: servers may split a message's row, and add rows for messages
+ * whose flags have just changed.
+ */
+export async function fetchMessages(
+  client: ImapFlow,
+  range: string,
+  query: FetchQueryObject
+): Promise<FetchMessageObject[]> {
+  const messages = new Map<number, FetchMessageObject>()
+  for (const row of await client.fetchAll(range, { uid: true, ...query }, { uid: true })) {
+    messages.set(row.uid, { ...messages.get(row.uid), ...row })
+  }
+  return [...messages.values()]
+}
+
+/** Named messages in the order of their names. */
+export async function fetchNamed(
+  client: ImapFlow,
+  uids: readonly number[],
+  query: FetchQueryObject
+): Promise<FetchMessageObject[]> {
+  if (uids.length === 0) return []
+  const messages = new Map((await fetchMessages(client, formatUids(uids), query)).map((item) => [item.uid, item]))
+  return uids.map((uid) => messages.get(uid) ?? folderChanged())
+}
+
+export interface MessageSource {
+  readonly uid: number
+  readonly source: Buffer
+  readonly flags: ReadonlySet<string>
+  readonly internalDate?: Date | string | undefined
+}
+
+/** Whole messages as they arrive. No command may be sent before the last has come. */
+export async function* streamSources(client: ImapFlow, uids: readonly number[]): AsyncGenerator<MessageSource> {
+  if (uids.length === 0) return
+  // Servers may tell of one message in several rows.
+  const parts = new Map<number, FetchMessageObject>()
+  const query = { uid: true, flags: true, source: true, internalDate: true }
+  for await (const row of client.fetch(formatUids(uids), query, { uid: true })) {
+    const item = { ...parts.get(row.uid), ...row }
+    const { uid, source, flags, internalDate } = item
+    if (source && flags) yield { uid, source, flags, internalDate }
+    else parts.set(uid, item)
+  }
+}
+
+/** A message that was listed a moment ago and doesn't come: someone else is changing the folder. */
+export function folderChanged(): never {
+  throw new UserFacingError('The folder changed while checking its messages. Refresh to try again.')
+}

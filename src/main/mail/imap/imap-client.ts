@@ -1,0 +1,49 @@
+import { ImapFlow } from 'imapflow'
+import type { MailAccount } from '../../../shared/mail-account.ts'
+import type { MailCredential } from '../../accounts/credentials.ts'
+import { outlookMailTlsOptions } from '../outlook-tls.ts'
+
+const CONNECTION_TIMEOUT_MS = 30_000
+const GREETING_TIMEOUT_MS = 20_000
+/** How long a command may go without a word from the server. */
+const SOCKET_TIMEOUT_MS = 120_000
+const LOGOUT_TIMEOUT_MS = 3000
+
+/** Makes the client for one connection, which is not open yet. */
+export type CreateImapClient = (account: MailAccount, credential: MailCredential) => ImapFlow
+
+export const createImapClient: CreateImapClient = ({ imap, username }, credential) => {
+  const tls = outlookMailTlsOptions(imap.host)
+  return new ImapFlow({
+    ...imap,
+    // Without it the client would go on in clear text where a server, or someone on the way, offers no TLS.
+    ...(!imap.secure && { doSTARTTLS: true }),
+    ...(tls && { tls }),
+    auth: {
+      user: username,
+      ...(typeof credential === 'string' ? { pass: credential } : { accessToken: credential.accessToken })
+    },
+    // The library would add its own version, maker and support address.
+    clientInfo: { name: 'Pelliwick', version: false, vendor: false, 'support-url': false },
+    logger: false,
+    connectionTimeout: CONNECTION_TIMEOUT_MS,
+    greetingTimeout: GREETING_TIMEOUT_MS,
+    socketTimeout: SOCKET_TIMEOUT_MS
+  })
+}
+
+/** Says goodbye, but not for long: some servers never answer a LOGOUT. */
+export async function logoutQuietly(client: ImapFlow): Promise<void> {
+  let timer: NodeJS.Timeout | undefined
+  const timeout = new Promise<void>((resolve) => {
+    timer = setTimeout(resolve, LOGOUT_TIMEOUT_MS).unref()
+  })
+  try {
+    await Promise.race([client.logout(), timeout])
+  } catch {
+    // The connection is closed in any case.
+  } finally {
+    clearTimeout(timer)
+    client.close()
+  }
+}

@@ -1,0 +1,76 @@
+import type { ImapFlow, ImapFlowError } from 'imapflow'
+import { cutText } from '../../../shared/text.ts'
+import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
+import { LOGIN_FAILED_MESSAGE, OAUTH_IMAP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+
+export const CANCELLED_MESSAGE = 'This download was cancelled.'
+
+/** The connection is gone, whatever the operation was about. */
+const CONNECTION_ERROR_CODES: ReadonlySet<string> = new Set([
+  'NoConnection',
+  'EConnectionClosed',
+  'StateLogout',
+  'ETIMEOUT',
+  'ECONNRESET',
+  'EPIPE'
+])
+
+const TIMEOUT_CODES: ReadonlySet<string> = new Set([
+  'ETIMEDOUT',
+  'ETIMEOUT',
+  'CONNECT_TIMEOUT',
+  'GREETING_TIMEOUT',
+  'UPGRADE_TIMEOUT'
+])
+
+const TLS_CODE = /CERT|TLS|SSL|SELF_SIGNED|UNABLE_TO_VERIFY/i
+
+const MAX_SERVER_TEXT_CHARS = 200
+
+type Failure = Partial<ImapFlowError>
+
+export function isConnectionError(error: unknown): boolean {
+  return CONNECTION_ERROR_CODES.has(failureOf(error).code ?? '')
+}
+
+/**
+ * Some of the client's commands answer a refusal and a lost connection alike, with `false`. A lost one has
+ * to be known as such: the operation is then tried again on a new connection.
+ */
+export function assertConnected(client: ImapFlow): void {
+  if (!client.usable) throw Object.assign(new Error('The connection was lost.'), { code: 'NoConnection' })
+}
+
+/**
+ * One sentence for the user about any failure. What an OAuth sign-in says to the server and hears from it
+ * stays out of sentence and log.
+ */
+export function toUserFacingImapError(error: unknown, action: string, oauth: boolean): UserFacingError {
+  if (isUserFacingError(error)) return error
+  return new UserFacingError(messageFor(failureOf(error), action, oauth), oauth ? {} : { cause: error })
+}
+
+function messageFor(failure: Failure, action: string, oauth: boolean): string {
+  const { code = '' } = failure
+  if (failure.authenticationFailed || failure.serverResponseCode === 'AUTHENTICATIONFAILED') {
+    return oauth ? OAUTH_IMAP_LOGIN_FAILED_MESSAGE : LOGIN_FAILED_MESSAGE
+  }
+  if (code === 'ENOTFOUND' || code === 'EAI_AGAIN') {
+    return 'Could not reach the mail server. Check your internet connection and the server name.'
+  }
+  if (code === 'ECONNREFUSED') return 'The mail server refused the connection. Check the server name and port.'
+  if (TIMEOUT_CODES.has(code)) return 'The mail server did not respond in time. Please try again.'
+  if (failure.tlsFailed || TLS_CODE.test(code)) {
+    return 'A secure connection to the mail server could not be established.'
+  }
+  if (code === 'ETHROTTLE') return 'The mail server is rate limiting requests. Wait a moment and try again.'
+  if (failure.mailboxMissing) return 'That folder no longer exists on the server.'
+
+  const serverText = oauth ? '' : (failure.responseText?.trim() ?? '')
+  const rest = serverText ? `The server said: ${cutText(serverText, MAX_SERVER_TEXT_CHARS)}` : 'Please try again.'
+  return `${action} failed. ${rest}`
+}
+
+function failureOf(error: unknown): Failure {
+  return error instanceof Error ? error : {}
+}

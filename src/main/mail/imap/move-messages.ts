@@ -1,0 +1,36 @@
+import type { MoveRequest, MoveTarget } from '../../../bridge/mail.ts'
+import type { SpecialUse } from '../../../shared/mail-message.ts'
+import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { assertConnected } from './imap-errors.ts'
+import { assertSameNumbering, type ImapSession, withFolder } from './imap-session.ts'
+import { formatUids } from './uid-set.ts'
+
+/** Where there is no archive, the folder with all mail serves as one. */
+const ARCHIVE_ROLES: readonly SpecialUse[] = ['archive', 'all']
+
+const TARGET_LABEL = { trash: 'Trash', inbox: 'Inbox', junk: 'Junk' } as const
+
+export async function moveMessages(session: ImapSession, request: MoveRequest): Promise<void> {
+  const destination = await destinationFor(session, request.target)
+  if (destination === request.folder) return
+  await withFolder(session, request.folder, async (mailbox) => {
+    assertSameNumbering(mailbox, request.uidValidity)
+    // Without MOVE on the server this copies first, and removes only what was copied.
+    if (await session.client.messageMove(formatUids(request.uids), destination, { uid: true })) return
+    // The destination may have been renamed or removed since the folders were listed.
+    session.folders.forget()
+    assertConnected(session.client)
+    throw new UserFacingError('The server did not move the messages. Please try again.')
+  })
+}
+
+async function destinationFor({ client, folders }: ImapSession, target: MoveTarget): Promise<string> {
+  if (typeof target === 'object') {
+    if (await folders.has(client, target.path)) return target.path
+    throw new UserFacingError('That folder no longer exists on this account.')
+  }
+  if (target === 'archive') return folders.findOrCreate(client, ARCHIVE_ROLES, 'Archive')
+  const path = await folders.find(client, [target])
+  if (path !== undefined) return path
+  throw new UserFacingError(`No ${TARGET_LABEL[target]} folder was found on this account.`)
+}

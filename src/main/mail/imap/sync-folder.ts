@@ -1,0 +1,112 @@
+import type { ImapFlow } from 'imapflow'
+import type { FlagUpdate, SyncRequest, SyncResult } from '../../../bridge/mail.ts'
+import { DEFAULT_PAGE_SIZE, MAX_PAGE_SIZE, MAX_RECONCILED, type SyncLimits } from '../limits.ts'
+import { toMailFlags } from '../message/flags.ts'
+import { type DownloadItem, downloadMessages } from './download-messages.ts'
+import { fetchNamed } from './fetch-messages.ts'
+import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
+import { markOldMailRead } from './mark-old-mail-read.ts'
+import { type KnownUids, searchDownwards, searchUids } from './search-uids.ts'
+import { formatUids, holdsUid, newestUids, oldestUids } from './uid-set.ts'
+
+/** The newest known messages, whose flags every sync reports. */
+const FLAG_WINDOW = 200
+/** How far below the cursor missing messages are looked for. */
+const VANISHED_SPAN = 1000
+
+/** What a folder has to tell a page that holds its messages up to a certain one, or none at all. */
+export function syncFolder(session: ImapSession, request: SyncRequest, limits: SyncLimits): Promise<SyncResult> {
+  return withRefreshedFolder(session, request.folder, async (mailbox) => {
+    const { accountId, folder, markReadBefore } = request
+    const uidValidity = Number(mailbox.uidValidity)
+    if (folder === 'INBOX' && markReadBefore !== undefined && !request.sinceUid) {
+      await markOldMailRead(session.client, markReadBefore)
+    }
+    const reset = request.uidValidity !== undefined && request.uidValidity !== uidValidity
+    const sinceUid = reset ? 0 : (request.sinceUid ?? 0)
+    const { pending, ...changes } =
+      sinceUid > 0
+        ? await planIncremental(session.client, sinceUid, limits.maxIncremental, request.reconcileUids ?? [])
+        : await planFull(session.client, clampLimit(request.limit))
+    const { messages, lastUid = 0 } = await downloadMessages(
+      { session, path: folder, uidValidity },
+      pending,
+      limits.byteBudget
+    )
+    return {
+      accountId,
+      folder,
+      uidValidity,
+      // Never the folder's highest: what was not dealt with comes with the next sync.
+      highestUid: Math.max(sinceUid, lastUid),
+      reset,
+      messages,
+      ...changes
+    }
+  })
+}
+
+export function clampLimit(limit = DEFAULT_PAGE_SIZE): number {
+  return Math.min(Math.max(Math.trunc(limit), 1), MAX_PAGE_SIZE)
+}
+
+interface SyncPlan extends Pick<SyncResult, 'flagUpdates' | 'vanishedUids' | 'reconciledFlags'> {
+  /** Ascending, so that an interrupted download leaves no gap behind. */
+  readonly pending: readonly DownloadItem[]
+}
+
+async function planFull(client: ImapFlow, limit: number): Promise<SyncPlan> {
+  const newest = newestUids(await searchUids(client, '1:*'), limit)
+  return { pending: await fetchNamed(client, newest, { size: true }), flagUpdates: [], vanishedUids: [] }
+}
+
+async function planIncremental(
+  client: ImapFlow,
+  sinceUid: number,
+  maxNew: number,
+  reconcileUids: readonly number[]
+): Promise<SyncPlan> {
+  const listed = await uidsAround(client, sinceUid)
+  const windowUids = newestUids(listed.uids, FLAG_WINDOW, sinceUid)
+  const newUids = oldestUids(listed.uids, maxNew, sinceUid)
+  const requestedUids = [...new Set(reconcileUids)].filter((uid) => uid <= sinceUid).slice(0, MAX_RECONCILED)
+  const survivingUids = await existing(client, listed, requestedUids)
+
+  // Sizes are asked for new mail only: some servers work them out by reading each message.
+  const known = await fetchNamed(client, [...new Set([...windowUids, ...survivingUids])], { flags: true })
+  const flags = new Map(known.map((item) => [item.uid, toMailFlags([...(item.flags ?? [])])]))
+  const flagUpdates = (uids: readonly number[]): FlagUpdate[] =>
+    uids.flatMap((uid) => {
+      const current = flags.get(uid)
+      return current ? [{ uid, flags: current }] : []
+    })
+
+  return {
+    pending: await fetchNamed(client, newUids, { size: true }),
+    flagUpdates: flagUpdates(windowUids),
+    vanishedUids: findVanished(windowUids, sinceUid),
+    ...(requestedUids.length > 0 && { reconciledFlags: { requestedUids, updates: flagUpdates(survivingUids) } })
+  }
+}
+
+/** The UIDs above the cursor, and those below it down to the end of the flag window at least. */
+async function uidsAround(client: ImapFlow, sinceUid: number): Promise<KnownUids> {
+  if (client.capabilities.has('ESEARCH')) return { uids: await searchUids(client, '1:*'), from: 1 }
+  return searchDownwards(client, sinceUid, FLAG_WINDOW, '*')
+}
+
+async function existing(client: ImapFlow, listed: KnownUids, uids: readonly number[]): Promise<number[]> {
+  const unlisted = uids.filter((uid) => uid < listed.from)
+  const found = unlisted.length > 0 ? await searchUids(client, formatUids(unlisted)) : []
+  return uids.filter((uid) => holdsUid(uid < listed.from ? found : listed.uids, uid))
+}
+
+/**
+ * The numbers at or below the cursor that no message has any more. The search ends where the flag window
+ * does: below it nothing is known, and the page would drop mail that is still there.
+ */
+export function findVanished(windowUids: readonly number[], sinceUid: number): number[] {
+  const start = Math.max(1, sinceUid - VANISHED_SPAN + 1, windowUids[0] ?? 1)
+  const present = new Set(windowUids)
+  return Array.from({ length: sinceUid - start + 1 }, (_, index) => start + index).filter((uid) => !present.has(uid))
+}

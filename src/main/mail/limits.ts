@@ -1,0 +1,34 @@
+const KIBIBYTE = 1024
+const MEBIBYTE = 1024 * KIBIBYTE
+
+/** Files of one outgoing message, attached and forwarded together. */
+export const MAX_COMPOSE_ATTACHMENTS = 20
+export const MAX_COMPOSE_ATTACHMENT_BYTES = 25 * MEBIBYTE
+/** The HTML or the text of an outgoing message. */
+export const MAX_OUTGOING_BODY_CHARS = 20_000_000
+export const MAX_MESSAGE_ID_CHARS = 998
+export const MAX_REFERENCES = 20
+
+/** The largest message that is downloaded for its files or inline images. */
+export const MAX_ATTACHMENT_MESSAGE_BYTES = 60 * MEBIBYTE
+export const MAX_INLINE_CIDS = 500
+
+/** What one sync, or one page of older mail, fetches at most. */
+export const DEFAULT_SYNC_LIMITS = {
+  byteBudget: 48 * MEBIBYTE,
+  maxIncremental: 500
+} as const
+
+export interface SyncLimits {
+  readonly byteBudget: number
+  /** New messages that one sync looks at. */
+  readonly maxIncremental: number
+}
+
+/** Larger messages are passed over by every sync. */
+export const MAX_MESSAGE_BYTES = 25 * MEBIBYTE
+
+export const DEFAULT_PAGE_SIZE = 50
+export const MAX_PAGE_SIZE = 500
+/** Cached messages whose flags one sync reads again on request. */
+export const MAX_RECONCILED = 200

@@ -1,0 +1,47 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { AccountService, type AccountsStore } from '../accounts/account-service.ts'
+import type { OpenExternal } from '../accounts/oauth/browser-sign-in.ts'
+import { OAuthService } from '../accounts/oauth/oauth-service.ts'
+import type { SecretStore } from '../storage/secret-store.ts'
+import { usesGmailApi } from './choose-transport.ts'
+import { GmailApiService } from './gmail/gmail-api-service.ts'
+import { ImapService } from './imap/imap-service.ts'
+import type { AttachmentActions, MailTransport, SmtpSender } from './mail-transport.ts'
+
+/** Everything that the main process has for mailboxes. */
+export interface MailServices {
+  readonly accounts: AccountService
+  readonly imap: ImapService
+  readonly smtp: SmtpSender
+  readonly oauth: OAuthService
+  readonly gmail: GmailApiService
+  /** Only the desktop program has them. */
+  readonly attachments?: AttachmentActions
+}
+
+export interface MailServicesOptions {
+  readonly store: AccountsStore
+  readonly secrets: SecretStore
+  readonly smtp: SmtpSender
+  /** Opens an address in the system's browser, where mailboxes are signed in. */
+  readonly openExternal?: OpenExternal
+  readonly attachments?: AttachmentActions
+}
+
+export function createMailServices({ store, secrets, openExternal, ...others }: MailServicesOptions): MailServices {
+  const oauth = new OAuthService(secrets, openExternal && { openExternal })
+  const accounts = new AccountService(store, secrets, {
+    getOAuthAccessToken: (accountId) => oauth.getAccessToken(accountId)
+  })
+  return { accounts, imap: new ImapService(accounts), oauth, gmail: new GmailApiService(accounts), ...others }
+}
+
+export async function shutdownMailServices({ oauth, imap, gmail }: MailServices): Promise<void> {
+  oauth.cancel()
+  await Promise.all([imap.shutdown(), gmail.shutdown()])
+}
+
+/** The way to the account's mail. */
+export function transportOf(services: MailServices, account: MailAccount): MailTransport {
+  return usesGmailApi(account) ? services.gmail : services.imap
+}

@@ -1,0 +1,54 @@
+import { cidLinks, normalizeCid } from '../../../shared/cid-links.ts'
+import type { AttachmentMeta } from '../../../shared/mail-message.ts'
+import { safeFilename } from '../../../shared/safe-filename.ts'
+import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import type { AttachmentFile } from '../mail-transport.ts'
+import { isCalendarPart } from './invitation.ts'
+import { type ParsedAttachment, type ParsedMessage, parseSource } from './parse-source.ts'
+
+/** The files of a message. The invitation itself, a calendar part without a name, is none. */
+export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMeta; content: Uint8Array }[] {
+  const linked = new Set(cidLinks(message.html))
+  const ids = new Set<string>()
+  return message.attachments.flatMap((part, index) => {
+    const filename = part.filename?.trim() ?? ''
+    if (filename === '' && isCalendarPart(part)) return []
+    const base = part.checksum ?? String(index)
+    const id = ids.has(base) ? `${base}-${index}` : base
+    ids.add(id)
+    const cid = part.cid?.trim()
+    const meta = {
+      id,
+      filename: filename || `attachment-${index + 1}`,
+      contentType: part.contentType || 'application/octet-stream',
+      size: part.content.byteLength,
+      ...(cid && { cid }),
+      inline: isInline(part, linked)
+    }
+    return [{ meta, content: part.content }]
+  })
+}
+
+/** Some mailers give every attachment a content id. Only what the HTML links to is shown there. */
+function isInline({ cid, contentDisposition }: ParsedAttachment, linked: ReadonlySet<string>): boolean {
+  return cid?.trim() ? linked.has(normalizeCid(cid)) : contentDisposition === 'inline'
+}
+
+/** Takes the files with these ids out of a message, in their order. */
+export async function extractAttachments(source: Uint8Array, ids: readonly string[]): Promise<AttachmentFile[]> {
+  return ids.map(fileFinder(await parseSource(source)))
+}
+
+export async function extractAttachment(source: Uint8Array, id: string): Promise<AttachmentFile> {
+  return fileFinder(await parseSource(source))(id)
+}
+
+function fileFinder(message: ParsedMessage): (id: string) => AttachmentFile {
+  const entries = attachmentEntries(message)
+  return (id) => {
+    const entry = entries.find(({ meta }) => meta.id === id)
+    if (!entry) throw new UserFacingError('That attachment is no longer in this message.')
+    const { filename, contentType } = entry.meta
+    return { filename: safeFilename(filename), contentType, content: entry.content }
+  }
+}

@@ -1,0 +1,34 @@
+import { lookup } from '../../../shared/lookup.ts'
+import type { MailFolder, SpecialUse } from '../../../shared/mail-message.ts'
+
+/** A folder as an IMAP server lists it. */
+export interface ListedFolder {
+  readonly path: string
+  readonly name: string
+  readonly delimiter: string
+  readonly flags: Iterable<string>
+  readonly specialUse?: string | undefined
+}
+
+const SPECIAL_USE: Readonly<Record<string, SpecialUse>> = {
+  '\\Inbox': 'inbox',
+  '\\Sent': 'sent',
+  '\\Drafts': 'drafts',
+  '\\Archive': 'archive',
+  '\\Trash': 'trash',
+  '\\Junk': 'junk',
+  '\\Flagged': 'flagged',
+  '\\All': 'all'
+}
+
+const NO_MAIL_INSIDE: readonly string[] = ['\\noselect', '\\nonexistent']
+
+/** The folders that can hold mail. */
+export function toMailFolders(listed: readonly ListedFolder[]): MailFolder[] {
+  return listed
+    .filter(({ flags }) => !Array.from(flags).some((flag) => NO_MAIL_INSIDE.includes(flag.toLowerCase())))
+    .map(({ path, name, delimiter, specialUse = '' }) => {
+      const use = path.toUpperCase() === 'INBOX' ? 'inbox' : lookup(SPECIAL_USE, specialUse)
+      return { path, name, delimiter: delimiter || '/', ...(use && { specialUse: use }) }
+    })
+}

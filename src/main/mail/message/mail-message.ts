@@ -1,0 +1,105 @@
+import { categorize } from '../../../shared/categorize.ts'
+import { makeSnippet } from '../../../shared/html-to-text.ts'
+import { deriveThreadId, MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
+import type { MailMessage } from '../../../shared/mail-message.ts'
+import { attachmentEntries } from './attachments.ts'
+import { bulkMarks } from './bulk-marks.ts'
+import { toMailFlags } from './flags.ts'
+import { findInvite } from './invitation.ts'
+import { readableText, toMailBody } from './mail-body.ts'
+import type { ParsedMessage } from './parse-source.ts'
+import { rawHeader } from './raw-header.ts'
+
+/** What is known of a message besides its source. */
+export interface MessageContext {
+  readonly accountId: string
+  readonly folder: string
+  readonly uid: number
+  readonly uidValidity: number
+  /** The names of its IMAP flags. */
+  readonly flags: Iterable<string>
+  /** The account's address, by which an invitation names the user. */
+  readonly selfEmail: string
+  /** When the server received it, in epoch milliseconds. */
+  readonly internalDate?: number
+  readonly gmailLabelIds?: readonly string[]
+}
+
+const MAX_MESSAGE_ID_CHARS = 998
+const MAX_STORED_REFERENCES = 100
+
+/** Turns a parsed message, however odd, into the record that everything else works with. */
+export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
+  const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
+  const id = makeMailId(accountId, folder, uidValidity, uid)
+  const messageId = message.messageId || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
+  const inReplyTo = firstMessageId(message.inReplyTo)
+  const references = storedReferences(message.references)
+
+  const { subject, to, cc, replyTo } = message
+  const from = message.from[0] ?? { email: '' }
+  const body = toMailBody(message)
+  const calendar = findInvite(message, selfEmail)
+  const hasListUnsubscribe = rawHeader(message, 'List-Unsubscribe') !== undefined
+  const bulk = bulkMarks(message)
+  const receivedAt = Number.isFinite(context.internalDate) ? context.internalDate : undefined
+
+  return {
+    id,
+    accountId,
+    folder,
+    uid,
+    uidValidity,
+    messageId,
+    threadId: deriveThreadId({ messageId, references, ...(inReplyTo && { inReplyTo }) }),
+    ...(inReplyTo && { inReplyTo }),
+    references,
+    subject,
+    from,
+    to,
+    cc,
+    replyTo,
+    date: sentAt(message) ?? receivedAt ?? Date.now(),
+    ...(receivedAt !== undefined && { receivedAt }),
+    // Not the body's own HTML: an image written into its beginning would leave no room for words.
+    snippet: makeSnippet(message),
+    ...body,
+    flags: toMailFlags(context.flags),
+    category: categorize({
+      from,
+      subject,
+      to,
+      cc,
+      text: readableText(message),
+      hasListUnsubscribe,
+      hasCalendarInvite: calendar !== undefined,
+      ...(bulk && { bulk }),
+      ...(gmailLabelIds && { gmailLabelIds })
+    }),
+    labels: [],
+    attachments: attachmentEntries(message).map(({ meta }) => meta),
+    ...(calendar && { calendar }),
+    hasListUnsubscribe,
+    ...(bulk && { bulk })
+  }
+}
+
+/** The first id in angle brackets; some mailers write words around it, others leave the brackets out. */
+function firstMessageId(header: string): string {
+  const end = header.indexOf('>')
+  const start = header.lastIndexOf('<', end)
+  return start !== -1 && end - start > 1 ? header.slice(start, end + 1) : header
+}
+
+/** The thread's first message and the latest ones before this one. */
+function storedReferences(references: readonly string[]): readonly string[] {
+  const ids = references.filter(({ length }) => length <= MAX_MESSAGE_ID_CHARS)
+  if (ids.length <= MAX_STORED_REFERENCES) return ids
+  return [...ids.slice(0, 1), ...ids.slice(1 - MAX_STORED_REFERENCES)]
+}
+
+/** Read from the header itself: for a date that can't be read, the parser answers with the present time. */
+function sentAt(message: ParsedMessage): number | undefined {
+  const date = Date.parse(rawHeader(message, 'Date') ?? '')
+  return Number.isFinite(date) ? date : undefined
+}

@@ -1,0 +1,99 @@
+import { buffer } from 'node:stream/consumers'
+import {
+  type AttachmentCommon,
+  type AttachmentStream,
+  type HeaderLines,
+  MailParser,
+  type MailParserOptions,
+  type MessageText
+} from 'mailparser'
+import type { MailAddress } from '../../../shared/email-address.ts'
+import { splitMessageIds } from '../../../shared/mail-ids.ts'
+import { cutText } from '../../../shared/text.ts'
+import { mailAddresses } from './addresses.ts'
+
+/** The longest HTML and the longest text that are kept of a message. */
+export const MAX_BODY_CHARS = 2 * 1024 * 1024
+
+/** What a message holds. Whatever it lacks is empty. */
+export interface ParsedMessage {
+  /** All headers as they were sent. */
+  readonly headerLines: HeaderLines
+  readonly messageId: string
+  readonly inReplyTo: string
+  readonly references: readonly string[]
+  readonly subject: string
+  readonly from: readonly MailAddress[]
+  readonly to: readonly MailAddress[]
+  readonly cc: readonly MailAddress[]
+  readonly replyTo: readonly MailAddress[]
+  readonly html: string
+  /**
+   * Empty, too, when a part came as HTML alone: the rest, often just the footer of a mailing list, must not
+   * pass for the mail.
+   */
+  readonly text: string
+  readonly attachments: readonly ParsedAttachment[]
+}
+
+export interface ParsedAttachment extends AttachmentCommon {
+  readonly content: Uint8Array
+  readonly checksum?: string
+}
+
+/**
+ * A length of 0 keeps the parser from making text of HTML, which would take longer than all the rest. It
+ * sets `textConversionError` instead where its text lacks a part of the message.
+ */
+const PARSE_OPTIONS: MailParserOptions = { maxHtmlLengthToParse: 0 }
+
+/** Parses one message, letting go of the thread on the way. Links to its images stay as they are. */
+export function parseSource(source: Uint8Array): Promise<ParsedMessage> {
+  return new Promise((resolve, reject) => {
+    const parser = new MessageParser(PARSE_OPTIONS)
+    // Listened to for good: a parser that failed may fail again, and leave an attachment open for ever.
+    parser.on('error', reject)
+    collect(parser).then(resolve, reject)
+    parser.end(source)
+  })
+}
+
+class MessageParser extends MailParser {
+  /**
+   * Asked for each plain part that belongs into the HTML, and at the end, once `text` is set, for all the
+   * text again, which nobody reads. Without a limit, 25 MB of "<" would stop the program for seconds.
+   */
+  override textToHtml(text: string): string {
+    return this.text === false ? super.textToHtml(cutText(text, MAX_BODY_CHARS)) : ''
+  }
+}
+
+async function collect(parser: MessageParser): Promise<ParsedMessage> {
+  const attachments: ParsedAttachment[] = []
+  let body: Partial<MessageText> = {}
+  for await (const part of parser as AsyncIterable<AttachmentStream | MessageText>) {
+    if (part.type === 'text') {
+      body = part
+      continue
+    }
+    const content = await buffer(part.content)
+    part.release?.()
+    // The checksum stands in the part only now. A part that names no type has `false`, whatever the types say.
+    attachments.push({ ...part, contentType: part.contentType || '', content })
+  }
+  const { html = '', text = '', textConversionError } = body
+  return {
+    headerLines: parser.headerLines || [],
+    messageId: parser.messageId?.trim() ?? '',
+    inReplyTo: parser.inReplyTo?.trim() ?? '',
+    references: splitMessageIds(parser.references),
+    subject: parser.subject?.trim() ?? '',
+    from: mailAddresses(parser.from),
+    to: mailAddresses(parser.to),
+    cc: mailAddresses(parser.cc),
+    replyTo: mailAddresses(parser.replyTo),
+    html: cutText(html, MAX_BODY_CHARS),
+    text: textConversionError ? '' : cutText(text, MAX_BODY_CHARS),
+    attachments
+  }
+}

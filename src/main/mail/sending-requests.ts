@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { IPC } from '../../bridge/channels.ts'
+import type { OutgoingAttachment } from '../../bridge/mail.ts'
+import { UserFacingError } from '../../shared/user-facing-error.ts'
+import { parse } from '../../shared/validation.ts'
+import type { TrustedIpc } from '../shell/trusted-ipc.ts'
+import { downloadSource } from './attachment-requests.ts'
+import { usesGmailApi } from './choose-transport.ts'
+import type { ImapService } from './imap/imap-service.ts'
+import { MAX_COMPOSE_ATTACHMENT_BYTES, MAX_COMPOSE_ATTACHMENTS } from './limits.ts'
+import type { MailServices } from './mail-services.ts'
+import { extractAttachments } from './message/attachments.ts'
+import { describeError, register } from './register-request.ts'
+import { ATTACHMENTS_TOO_LARGE_MESSAGE, rsvpRequestSchema, sendRequestSchema, totalBytes } from './request-schemas.ts'
+
+const TOO_MANY_ATTACHMENTS_MESSAGE = `You can attach up to ${MAX_COMPOSE_ATTACHMENTS} files to one message.`
+const FOREIGN_THREAD_MESSAGE = 'This account cannot use a Gmail thread identifier.'
+
+export function registerSendingRequests(ipc: TrustedIpc, services: MailServices): void {
+  const { accounts, imap, smtp, gmail } = services
+
+  register(ipc, IPC.mailSend, async (args) => {
+    const [{ accountId, attachments = [], forwarded, ...request }] = parse(z.tuple([sendRequestSchema]), args)
+    const account = accounts.get(accountId)
+    const forwardedFiles = forwarded
+      ? await extractAttachments(await downloadSource(services, forwarded), forwarded.attachmentIds)
+      : []
+    const mail = { ...request, attachments: withinLimits([...forwardedFiles, ...attachments]) }
+    const credential = await accounts.getCredentials(accountId)
+    if (usesGmailApi(account)) return (await gmail.send(account, credential, mail)).result
+
+    if (mail.gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
+    const { result, raw } = await smtp.send(account, credential, mail)
+    await saveSentCopy(imap, accountId, raw)
+    return result
+  })
+
+  register(ipc, IPC.mailRsvp, async (args) => {
+    const [{ accountId, invite, status, attendee, gmailThreadId }] = parse(z.tuple([rsvpRequestSchema]), args)
+    if (invite.method.trim().toUpperCase() !== 'REQUEST') {
+      throw new UserFacingError('Only meeting invitations can be answered.')
+    }
+    const account = accounts.get(accountId)
+    const viaGmail = usesGmailApi(account)
+    if (!viaGmail && gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
+    const sender = viaGmail ? gmail : smtp
+    const credential = await accounts.getCredentials(accountId)
+    const { raw } = await sender.sendInviteReply(account, credential, invite, status, attendee)
+    if (!viaGmail) await saveSentCopy(imap, accountId, raw)
+  })
+}
+
+/** Forwarded and attached files count together. */
+function withinLimits(files: readonly OutgoingAttachment[]): readonly OutgoingAttachment[] {
+  if (files.length > MAX_COMPOSE_ATTACHMENTS) throw new UserFacingError(TOO_MANY_ATTACHMENTS_MESSAGE)
+  if (totalBytes(files) > MAX_COMPOSE_ATTACHMENT_BYTES) throw new UserFacingError(ATTACHMENTS_TOO_LARGE_MESSAGE)
+  return files
+}
+
+/** The message is on its way: a missing copy must not look as if it weren't, or it would be sent twice. */
+async function saveSentCopy(imap: ImapService, accountId: string, raw: Uint8Array): Promise<void> {
+  try {
+    await imap.appendToSent(accountId, raw)
+  } catch (error) {
+    console.warn('[mail] sent, but could not file a copy in Sent:', describeError(error))
+  }
+}

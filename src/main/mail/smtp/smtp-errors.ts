@@ -1,0 +1,57 @@
+import type { NodemailerError } from 'nodemailer'
+import { cutText } from '../../../shared/text.ts'
+import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
+import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+import { TOO_LARGE_MESSAGE } from '../failures.ts'
+
+const MAX_SERVER_TEXT_CHARS = 200
+
+/** What servers answer to a login that they refuse. */
+const LOGIN_REFUSED: readonly (number | undefined)[] = [534, 535]
+const STORAGE_EXCEEDED = 552
+
+type Failure = Partial<NodemailerError>
+
+/**
+ * One sentence for the user about any failure. What an OAuth sign-in says to the server and hears from it
+ * stays out of sentence and log.
+ */
+export function toUserFacingSmtpError(error: unknown, action: string, oauth: boolean): UserFacingError {
+  if (isUserFacingError(error)) return error
+  const failure: Failure = error instanceof Error ? error : {}
+  return new UserFacingError(messageFor(failure, action, oauth), oauth ? {} : { cause: error })
+}
+
+function messageFor(failure: Failure, action: string, oauth: boolean): string {
+  const loginFailed = oauth ? OAUTH_SMTP_LOGIN_FAILED_MESSAGE : LOGIN_FAILED_MESSAGE
+  const response = oauth ? '' : (failure.response?.trim() ?? '')
+  const serverSaid = response && ` The server said: ${cutText(response, MAX_SERVER_TEXT_CHARS)}`
+  switch (failure.code) {
+    case 'EAUTH':
+      return loginFailed
+    case 'EDNS':
+    case 'ENOTFOUND':
+      return 'Could not reach the outgoing mail server. Check your internet connection and the server name.'
+    case 'ETIMEDOUT':
+      return 'The outgoing mail server did not respond in time. Please try again.'
+    case 'ECONNECTION':
+    case 'ESOCKET':
+    case 'ECONNREFUSED':
+      return 'Could not connect to the outgoing mail server. Check the server name and port.'
+    case 'ETLS':
+      return 'A secure connection to the outgoing mail server could not be established.'
+    case 'EENVELOPE':
+      return `The server rejected the recipients. Check the email addresses and try again.${serverSaid}`
+    case 'EMESSAGE':
+      return (isSizeRejection(failure) ? TOO_LARGE_MESSAGE : 'The server rejected the message.') + serverSaid
+    default:
+      if (LOGIN_REFUSED.includes(failure.responseCode)) return loginFailed
+      if (isSizeRejection(failure)) return TOO_LARGE_MESSAGE + serverSaid
+      return `${action} failed.${serverSaid || ' Please try again.'}`
+  }
+}
+
+/** Said by the server, or by the client when the server has told its limit. */
+function isSizeRejection({ responseCode, message = '' }: Failure): boolean {
+  return responseCode === STORAGE_EXCEEDED || /size larger than allowed/i.test(message)
+}

@@ -1,0 +1,49 @@
+import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
+import { useReaderOpen } from '../composer/use-reader-open.ts'
+import { ConfirmDialog } from '../kit/confirm.tsx'
+import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
+import { MailListPane } from '../mail-list/mail-list-pane.tsx'
+import { ReaderPane } from '../reader/reader-pane.tsx'
+import { SettingsDialog } from '../settings/settings-dialog.tsx'
+import { useUi } from '../state/ui.ts'
+import { useShortcuts } from './commands/use-shortcuts.ts'
+import { DemoWindowButtons } from './demo-window-buttons.tsx'
+import { SidebarRail } from './rail.tsx'
+import { Sidebar } from './sidebar/sidebar.tsx'
+import { Toasts } from './toasts.tsx'
+
+/** The whole window below the root. */
+export function AppShell() {
+  useShortcuts()
+  const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
+  const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
+  const readerOpen = useReaderOpen()
+  const expanded = readerExpanded && readerOpen
+  return (
+    <>
+      <div className="flex h-full">
+        {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
+        {!expanded && <MailListPane fill={!readerOpen} />}
+        {readerOpen && <SafeReader />}
+      </div>
+      <DemoWindowButtons />
+      <Toasts />
+      <SettingsDialog />
+      <AddAccountDialog />
+      <ConfirmDialog />
+    </>
+  )
+}
+
+/** A mail that can't be shown leaves the rest of the window working. */
+function SafeReader() {
+  const mailId = useUi(({ selectedMailId }) => selectedMailId)
+  return (
+    <ErrorBoundary
+      resetKey={mailId}
+      fallback={(retry) => <PaneError message="This email could not be shown." onRetry={retry} />}
+    >
+      <ReaderPane />
+    </ErrorBoundary>
+  )
+}

@@ -1,0 +1,73 @@
+import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
+import { refreshAccounts } from '../accounts/refresh-accounts.ts'
+import { startDraftPersistence } from '../composer/draft-persistence.ts'
+import { useApp } from '../state/app.ts'
+import { getBridge } from '../state/bridge.ts'
+import { toastError } from '../state/toast-error.ts'
+import { listenForUpdateEvents, loadUpdateState } from '../state/updates.ts'
+import { db } from '../store/database.ts'
+import { applyPrefsOnceLoaded, loadPrefs } from '../store/preferences.ts'
+import { recategorizeCache } from '../store/recategorize-cache.ts'
+import { startBackfill } from '../sync/backfill.ts'
+import { syncAll } from '../sync/sync-all.ts'
+import { refreshMail, syncSentFolders } from '../sync/sync-folders.ts'
+import { startSyncSchedule } from '../sync/sync-schedule.ts'
+import { listenForAppCommands } from './commands/desktop-commands.ts'
+import { trackFullScreen } from './full-screen.ts'
+
+/** Starts the page in order and answers what ends it. */
+export async function bootstrap(): Promise<() => void> {
+  const bridge = getBridge()
+  const { desktop } = bridge.system
+  const { setPlatform, setAi, setReady } = useApp.getState()
+  setPlatform(bridge.platform)
+
+  // Listening comes before loading, so that nothing pushed meanwhile is lost.
+  const stops = [
+    listenForAppCommands(),
+    bridge.ai.onAccountChange(setAi),
+    listenForUpdateEvents(),
+    trackFullScreen(desktop)
+  ]
+  const loadingPrefs = loadPrefs(desktop?.os)
+  stops.push(applyPrefsOnceLoaded(loadingPrefs))
+
+  // All of it settles before a failure is reported, or the first sync would see no accounts.
+  const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState()])
+  const failed = loads.find((load) => load.status === 'rejected')
+  if (!failed) await forgetRemovedAccounts()
+  try {
+    stops.push(await startDraftPersistence())
+    if (failed) throw failed.reason
+  } catch (error) {
+    toastError(error, 'Could not load your data.')
+  }
+  setReady(true)
+
+  let stopped = false
+  const syncing = startSyncing()
+  void syncing.finally(() => {
+    if (!stopped) stops.push(startBackfill())
+  })
+  stops.push(startSyncSchedule(refreshMail))
+
+  return () => {
+    stopped = true
+    for (const stop of stops) stop()
+  }
+}
+
+/** The first look at all inboxes, once cached mail is filed by the present rules. */
+async function startSyncing(): Promise<void> {
+  try {
+    await recategorizeCache(db)
+  } catch (error) {
+    console.error('[pelliwick] Could not file cached mail under the current categories.', error)
+  }
+  try {
+    await syncAll()
+    await syncSentFolders()
+  } catch (error) {
+    console.error('[pelliwick] The first sync did not finish.', error)
+  }
+}

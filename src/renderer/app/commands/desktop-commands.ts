@@ -1,0 +1,74 @@
+import type { AppCommand } from '../../../bridge/system.ts'
+import { useCompose } from '../../composer/compose-store.ts'
+import { getBridge } from '../../state/bridge.ts'
+import { toastError } from '../../state/toast-error.ts'
+import { useUi } from '../../state/ui.ts'
+import { db } from '../../store/database.ts'
+import { refreshMail } from '../../sync/sync-folders.ts'
+import { focusSearch, runMailKey, takesMailKey } from './mail-keys.ts'
+import { isBlocked } from './on-screen.ts'
+
+/** Commands that do in the menus what a key does in the window. */
+const COMMAND_KEYS: Readonly<Record<string, string>> = {
+  compose: 'c',
+  reply: 'r',
+  'reply-all': 'R',
+  forward: 'f',
+  archive: 'e',
+  trash: '#',
+  'mark-unread': 'u'
+}
+
+const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
+  settings: () => useUi.getState().openSettings(),
+  'keyboard-shortcuts': () => useUi.getState().openSettings('shortcuts'),
+  'add-account': () => useUi.getState().setAddAccountOpen(true),
+  search: focusSearch,
+  refresh: refreshMail,
+  'toggle-sidebar': () => useUi.getState().toggleSidebar()
+}
+
+/** The menus' own commands, by what the main process calls them. */
+const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command' | 'open-mail'>, string>> = {
+  'new-message': 'compose',
+  'open-settings': 'settings',
+  'show-shortcuts': 'keyboard-shortcuts',
+  'toggle-sidebar': 'toggle-sidebar',
+  'toggle-assistant': 'toggle-assistant',
+  'focus-search': 'search'
+}
+
+export async function runDesktopCommand(name: string): Promise<void> {
+  if (isBlocked()) return
+  const key = COMMAND_KEYS[name]
+  if (key === undefined) await WINDOW_COMMANDS[name]?.()
+  else if (takesMailKey(key)) await runMailKey(key)
+}
+
+export async function runAppCommand(command: AppCommand): Promise<void> {
+  if (command.type === 'open-mail') await openNotifiedMail(command.mailId)
+  else await runDesktopCommand(command.type === 'desktop-command' ? command.command : APP_COMMANDS[command.type])
+}
+
+/** Follows the menus and notices from now on. */
+export function listenForAppCommands(): () => void {
+  return getBridge().system.onCommand((command) => {
+    runAppCommand(command).catch(toastError)
+  })
+}
+
+/** Opens the mail of a notice that was clicked. */
+async function openNotifiedMail(mailId: string): Promise<void> {
+  const { pushToast, closeSettings, setView, selectMail, view } = useUi.getState()
+  if (useCompose.getState().draft) {
+    pushToast({ message: 'Finish or discard your draft before opening another email.' })
+    return
+  }
+  if (!(await db.messages.get(mailId))) {
+    pushToast({ message: 'That email is no longer in your inbox.', tone: 'error' })
+    return
+  }
+  closeSettings()
+  if (view.kind !== 'inbox') setView({ kind: 'inbox' })
+  selectMail(mailId)
+}

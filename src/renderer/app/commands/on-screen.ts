@@ -1,0 +1,23 @@
+const DIALOG = '[role="dialog"][data-state="open"], [role="alertdialog"]'
+
+/** Whether a dialog or menu waits for the user. The compose card is none: the window goes on beside it. */
+export function isBlocked(): boolean {
+  return document.querySelector(`${DIALOG}, [role="menu"]`) !== null
+}
+
+/** Whether keys go into a text. */
+export function isTyping(target: EventTarget | null = document.activeElement): boolean {
+  return (
+    target instanceof HTMLElement &&
+    (target.isContentEditable || target.matches('input, textarea, select')) &&
+    !target.matches('input[type="checkbox"], input[type="radio"]')
+  )
+}
+
+export function isInDialog(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]') !== null
+}
+
+export function isInMailList(target: Element | null = document.activeElement): boolean {
+  return target?.closest('[data-testid="mail-list"]') != null
+}

@@ -1,0 +1,78 @@
+import { useEffect } from 'react'
+import { useCompose } from '../../composer/compose-store.ts'
+import { getBridge } from '../../state/bridge.ts'
+import { closeMessage } from '../../state/close-message.ts'
+import { toastError } from '../../state/toast-error.ts'
+import { useUi } from '../../state/ui.ts'
+import { runDesktopCommand } from './desktop-commands.ts'
+import { runMailKey, takesMailKey } from './mail-keys.ts'
+import { isBlocked, isInDialog, isInMailList, isTyping } from './on-screen.ts'
+
+/** The window's keys, for as long as the layout is there. */
+export function useShortcuts(): void {
+  useEffect(() => {
+    const stop = getBridge().system.desktop?.onCommand((name) => {
+      runDesktopCommand(name).catch(toastError)
+    })
+    window.addEventListener('keydown', handleKey)
+    return () => {
+      stop?.()
+      window.removeEventListener('keydown', handleKey)
+    }
+  }, [])
+}
+
+function handleKey(event: KeyboardEvent): void {
+  if (event.defaultPrevented || handleSidebarKey(event)) return
+  if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
+  if (handleCheckKey(event)) {
+    event.preventDefault()
+    return
+  }
+  if (event.metaKey || event.ctrlKey || event.altKey || !takesMailKey(event.key)) return
+  event.preventDefault()
+  runMailKey(event.key).catch(toastError)
+}
+
+/** Works while typing, too. A repeat is claimed but does nothing, or a held key would flicker. */
+function handleSidebarKey(event: KeyboardEvent): boolean {
+  if (!(event.metaKey || event.ctrlKey) || event.altKey || !isSlash(event)) return false
+  if (isBlocked()) return true
+  event.preventDefault()
+  if (!event.repeat) useUi.getState().toggleSidebar()
+  return true
+}
+
+/** The physical slash key types "-" on many keyboards, and there it is Zoom Out. */
+function isSlash({ key, code }: KeyboardEvent): boolean {
+  return key === '/' || (code === 'Slash' && key !== '-')
+}
+
+const RANGE_KEYS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, J: 1, ArrowUp: -1, K: -1 }
+
+/** The keys that check rows and close the mail; answers whether the key was one of them. */
+function handleCheckKey({ key, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  const { checkAll, extendChecked, clearChecked, toggleChecked, checked, selectedMailId } = useUi.getState()
+  if (metaKey || ctrlKey || altKey) {
+    if (key.toLowerCase() !== 'a' || altKey || shiftKey || !isInMailList()) return false
+    checkAll()
+    return true
+  }
+  const direction = shiftKey ? RANGE_KEYS[key] : undefined
+  if (direction) {
+    extendChecked(direction)
+    return true
+  }
+  if (key === 'Escape' && checked.ids.size > 0) {
+    clearChecked()
+    return true
+  }
+  if (selectedMailId === null) return false
+  if (key === 'Escape' && !useCompose.getState().draft) {
+    closeMessage()
+    return true
+  }
+  if (key !== 'x') return false
+  toggleChecked(selectedMailId)
+  return true
+}

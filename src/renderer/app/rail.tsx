@@ -1,0 +1,43 @@
+import { LayoutDashboard, PanelLeftOpen } from 'lucide-react'
+import { isBuilt } from '../../shared/not-yet.ts'
+import { openComposer } from '../composer/open-composer.ts'
+import { IconButton } from '../kit/icon-button.tsx'
+import { ComposeIcon } from '../kit/icons.tsx'
+import { comboLabel } from '../state/key-labels.ts'
+import { useUi } from '../state/ui.ts'
+import { SettingsButton } from './sidebar/settings-button.tsx'
+import { ThemeToggle } from './sidebar/theme-toggle.tsx'
+
+/** The narrow column in place of a hidden sidebar. On a Mac the window's buttons lie over its top. */
+export function SidebarRail() {
+  const onDashboard = useUi(({ view }) => view.kind === 'dashboard')
+  const { toggleSidebar, setView } = useUi.getState()
+  return (
+    <aside
+      aria-label="Sidebar"
+      className="drag-region flex w-[84px] shrink-0 flex-col items-center gap-3 pt-[68px] pb-3"
+    >
+      <IconButton label={`Show sidebar (${comboLabel(['Meta', '/'])})`} size="lg" glass onClick={() => toggleSidebar()}>
+        <PanelLeftOpen size={19} strokeWidth={1.8} />
+      </IconButton>
+      <IconButton label="Compose (C)" size="lg" glass active onClick={() => void openComposer('new')}>
+        <ComposeIcon size={20} />
+      </IconButton>
+      {isBuilt('view:dashboard') && (
+        <IconButton
+          label={onDashboard ? 'Back to Inbox' : 'Dashboard'}
+          size="lg"
+          glass
+          active={onDashboard}
+          onClick={() => setView({ kind: onDashboard ? 'inbox' : 'dashboard' })}
+        >
+          <LayoutDashboard size={19} strokeWidth={1.8} />
+        </IconButton>
+      )}
+      <div className="mt-auto flex flex-col gap-2">
+        <ThemeToggle glass />
+        <SettingsButton glass />
+      </div>
+    </aside>
+  )
+}

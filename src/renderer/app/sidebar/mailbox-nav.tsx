@@ -1,0 +1,56 @@
+import { CalendarDays, LayoutDashboard, Reply } from 'lucide-react'
+import { isBuilt } from '../../../shared/not-yet.ts'
+import { FolderIcon } from '../../kit/icons.tsx'
+import { useUi } from '../../state/ui.ts'
+import type { View } from '../../state/view.ts'
+import { MAILBOXES } from '../../sync/folder-order.ts'
+import { useCount } from '../../sync/use-counts.ts'
+import { InboxIcon } from './inbox-icon.tsx'
+import { NESTED_INDENT } from './indents.ts'
+import { SidebarItem } from './sidebar-item.tsx'
+
+export function MailboxNav() {
+  const view = useUi(({ view }) => view)
+  const { setView } = useUi.getState()
+  const inboxUnread = useCount(({ inboxUnread }) => inboxUnread)
+  const openTodos = useCount(({ openTodos }) => openTodos)
+  const item = (kind: Extract<View['kind'], 'inbox' | 'dashboard' | 'todo' | 'replies'>) => ({
+    active: view.kind === kind,
+    onClick: () => setView({ kind })
+  })
+  return (
+    <nav aria-label="Mailboxes" className="flex flex-col gap-0.5">
+      {isBuilt('view:dashboard') && (
+        <SidebarItem {...item('dashboard')} icon={<LayoutDashboard size={20} strokeWidth={1.8} />} label="Dashboard" />
+      )}
+      <SidebarItem
+        {...item('inbox')}
+        icon={<InboxIcon active={view.kind === 'inbox'} />}
+        label="Inbox"
+        count={inboxUnread}
+        countStands
+      />
+      {MAILBOXES.map(({ role, label }) => (
+        <SidebarItem
+          key={role}
+          icon={<FolderIcon specialUse={role} size={20} />}
+          label={label}
+          indent={NESTED_INDENT}
+          active={view.kind === 'mailbox' && view.role === role}
+          onClick={() => setView({ kind: 'mailbox', role })}
+        />
+      ))}
+      {isBuilt('view:todo') && (
+        <SidebarItem
+          {...item('todo')}
+          icon={<CalendarDays size={20} strokeWidth={1.8} />}
+          label="Calendar"
+          count={openTodos}
+        />
+      )}
+      {isBuilt('view:replies') && (
+        <SidebarItem {...item('replies')} icon={<Reply size={20} strokeWidth={1.8} />} label="Reply drafts" />
+      )}
+    </nav>
+  )
+}

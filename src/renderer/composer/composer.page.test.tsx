@@ -1,0 +1,141 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '../kit/theme.css'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { useApp } from '../state/app.ts'
+import { DEFAULT_PREFS } from '../state/preferences.ts'
+import { db } from '../store/database.ts'
+import { putMessages } from '../store/messages.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { useCompose } from './compose-store.ts'
+import { Composer } from './composer.tsx'
+import { openComposer } from './open-composer.ts'
+
+const compose = () => useCompose.getState()
+const card = () => page.getByRole('dialog')
+const body = () => page.getByRole('textbox', { name: 'Message body' })
+const to = () => page.getByRole('combobox', { name: 'To' })
+
+let root: Root
+// Before any address field gets the focus: the contacts are read once.
+beforeAll(() =>
+  putMessages(db, [makeMessage({ uid: 1 }), makeMessage({ uid: 2, from: { name: 'Leo', email: 'leo@example.org' } })])
+)
+beforeEach(() => {
+  useApp.getState().setAccounts([{ id: 'account', email: 'me@example.org', displayName: 'Me' } as MailAccount])
+  useApp.getState().setPrefs(DEFAULT_PREFS)
+  const element = document.createElement('div')
+  document.body.append(element)
+  root = createRoot(element)
+  root.render(
+    <div id="room" style={{ height: 800, width: 600 }} className="relative flex flex-col">
+      <div className="min-h-[120px] flex-1 overflow-auto">The mail above.</div>
+      <Composer />
+    </div>
+  )
+})
+afterEach(() => {
+  compose().close()
+  root.unmount()
+  document.body.replaceChildren()
+})
+
+test('a new message begins with its recipient, an answer with its text', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  compose().close()
+  await openComposer('reply', makeMessage({ text: 'Lunch?' }))
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard('Yes')
+  expect(compose().draft).toMatchObject({ text: 'Yes', to: 'Ann Lee <ann@example.org>' })
+  await expect.element(card()).toHaveAccessibleName('Reply')
+})
+
+test('a folded draft keeps its text, its cursor and what can be undone', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard('Yes')
+  await page.getByRole('button', { name: 'Expand' }).click()
+  await page.getByRole('button', { name: 'Minimize' }).click()
+  await expect.element(body()).not.toBeInTheDocument()
+  await page.getByRole('button', { name: /^Continue writing Re: Message 1/ }).click()
+  expect(compose().layout).toBe('docked')
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(compose().draft?.text).toBe('')
+})
+
+test('people are suggested for the address being typed, by key or by click', async () => {
+  await openComposer('new')
+  await to().fill('bob@example.org, le')
+  await expect.element(page.getByRole('option')).toHaveLength(2)
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.element(to()).toHaveValue('bob@example.org, Ann Lee <ann@example.org>, ')
+  await userEvent.keyboard('le')
+  await page.getByRole('option', { name: 'Leo' }).click()
+  await expect.element(to()).toHaveValue('bob@example.org, Ann Lee <ann@example.org>, Leo <leo@example.org>, ')
+  await expect.element(to()).toHaveFocus()
+})
+
+test('files come by dialog, by the keys and by dropping them anywhere on the card', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  const picker = card().element().querySelector('input[type=file]') as HTMLInputElement
+  const opened = vi.spyOn(picker, 'click').mockImplementation(() => {})
+  await userEvent.keyboard('{Control>}{Shift>}a{/Shift}{/Control}')
+  await page.getByRole('button', { name: /^Add attachment/ }).click()
+  expect(opened).toHaveBeenCalledTimes(2)
+  await userEvent.upload(picker, new File(['x'], 'picked.txt'))
+  await expect.element(page.getByText('picked.txt')).toBeVisible()
+
+  const data = new DataTransfer()
+  data.items.add(new File(['x'], 'dropped.txt'))
+  const drag = (type: string, dataTransfer = data) =>
+    body()
+      .element()
+      .dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }))
+  drag('dragenter')
+  await expect.element(page.getByText('Drop files to attach')).toBeVisible()
+  drag('drop')
+  await expect.element(page.getByText('dropped.txt')).toBeVisible()
+  await expect.element(page.getByText('Drop files to attach')).not.toBeInTheDocument()
+  expect(compose().draft?.text).toBe('')
+
+  const text = new DataTransfer()
+  text.setData('text/plain', 'words')
+  drag('dragenter', text)
+  await expect.element(page.getByText('Drop files to attach')).not.toBeInTheDocument()
+})
+
+test('the card is as high as the user pulls it, and the mail above stays in view', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  const handle = page.getByRole('separator', { name: 'Resize the composer' })
+  await expect.element(handle).toBeVisible()
+  const element = handle.element()
+  element.setPointerCapture = () => {}
+  const height = () => card().element().getBoundingClientRect().height
+  const send = (type: string, clientY: number) =>
+    element.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 1, button: 0, clientY }))
+  const pull = (by: number) => {
+    send('pointerdown', 300)
+    send('pointermove', 300 + by)
+    send('pointerup', 300 + by)
+  }
+  pull(2)
+  expect(useApp.getState().prefs.composerHeight).toBeNull()
+  pull(-1000)
+  expect(useApp.getState().prefs.composerHeight).toBe(664)
+  await vi.waitFor(() => expect(height()).toBe(664))
+  handle.element().focus()
+  await userEvent.keyboard('{Home}')
+  await vi.waitFor(() => expect(height()).toBe(350))
+  // A double-click lets it fit its text again, unless it ends a drag.
+  const doubleClick = () => element.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }))
+  doubleClick()
+  expect(useApp.getState().prefs.composerHeight).toBe(350)
+  pull(0)
+  doubleClick()
+  expect(useApp.getState().prefs.composerHeight).toBeNull()
+})

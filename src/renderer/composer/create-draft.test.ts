@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import type { AttachmentMeta } from '../../shared/mail-message.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { createForward, createQueuedReply, createReply } from './create-draft.ts'
+import { hasOthersToReplyTo, replyRecipients } from './reply-recipients.ts'
+
+const me = { email: 'me@example.org' }
+const ann = { name: 'Ann Lee', email: 'ann@example.org' }
+const bob = { email: 'bob@example.org' }
+const own = ['me@example.org', 'Work@Example.org']
+const emails = (people: readonly { email: string }[]) => people.map(({ email }) => email.split('@', 1)[0]).join(' ')
+
+test.each([
+  ['a mail to the user alone', { to: [me] }, 'ann', ''],
+  ['a mail to several', { to: [me, bob], cc: [{ email: 'cat@example.org' }] }, 'ann', 'bob cat'],
+  ['a Reply-To', { to: [me], replyTo: [{ email: 'list@example.org' }] }, 'list', ''],
+  [
+    'own addresses in other letters',
+    { to: [{ email: ' ME@example.org ' }], cc: [{ email: 'work@example.org' }] },
+    'ann',
+    ''
+  ],
+  ['hidden recipients', { to: [{ email: 'undisclosed-recipients:;' }] }, 'ann', ''],
+  ['the sender among the copied', { to: [bob], cc: [ann, bob] }, 'ann', 'bob'],
+  ['mail of one’s own', { from: me, to: [ann, bob], cc: [{ email: 'cat@example.org' }] }, 'ann bob', 'cat'],
+  ['mail to oneself', { from: me, to: [me] }, 'me', ''],
+  ['own mail to hidden recipients', { from: me, to: [{ email: 'undisclosed-recipients:;' }] }, 'me', '']
+])('an answer to %s', (_, fields, to, cc) => {
+  const mail = makeMessage({ from: ann, ...fields })
+  const all = replyRecipients(mail, own, true)
+  expect([emails(all.to), emails(all.cc)]).toEqual([to, cc])
+  expect(emails(replyRecipients(mail, own, false).to)).toBe(to)
+  expect(hasOthersToReplyTo(mail, own)).toBe(cc !== '')
+})
+
+test('a name that any header knows is written', () => {
+  const mail = makeMessage({ from: { email: 'ann@example.org' }, cc: [{ name: 'Lee, Ann', email: 'ANN@example.org' }] })
+  expect(createReply('a', mail, { accounts: [], all: false }).to).toBe('"Lee, Ann" <ann@example.org>')
+})
+
+test('a reply stays in its thread, however long that is', () => {
+  const references = [`<${'x'.repeat(998)}>`, ...Array.from({ length: 30 }, (_, index) => `<${index}@example.org>`)]
+  const mail = makeMessage({ messageId: '<last@example.org>', references, gmailThreadId: 't', subject: 'RE: Plan' })
+  const draft = createReply('a', mail, { accounts: [], all: false })
+  expect(draft).toMatchObject({ inReplyTo: '<last@example.org>', gmailThreadId: 't', subject: 'RE: Plan' })
+  expect(draft.references).toEqual(['<0@example.org>', ...references.slice(-18), '<last@example.org>'])
+})
+
+const file = (id: string, fields: Partial<AttachmentMeta> = {}): AttachmentMeta => ({
+  id,
+  filename: `${id}.pdf`,
+  contentType: 'application/pdf',
+  size: 10,
+  inline: false,
+  ...fields
+})
+
+test('a forward takes the files along, but neither pictures of the text nor the thread', () => {
+  const picture = file('logo', { inline: true, cid: 'logo', contentType: 'image/png' })
+  const mail = makeMessage({
+    attachments: [file('one'), picture, file('two')],
+    gmailThreadId: 't',
+    subject: 'AW: Plan'
+  })
+  const draft = createForward('a', mail)
+  expect(draft.attachments).toMatchObject([
+    { kind: 'forwarded', attachmentId: 'one' },
+    { kind: 'forwarded', attachmentId: 'two' }
+  ])
+  expect(draft).toMatchObject({ to: '', html: '', subject: 'Fwd: AW: Plan', forwardOf: { folder: 'INBOX', uid: 1 } })
+  for (const field of ['inReplyTo', 'references', 'gmailThreadId']) expect(draft).not.toHaveProperty(field)
+})
+
+test('a queued reply opens without the mail that it answers', () => {
+  const reply = {
+    id: 'key',
+    account: 'me@example.org',
+    messageId: '<1@example.org>',
+    references: ['<1@example.org>'],
+    from: ann,
+    to: [ann],
+    cc: [],
+    subject: 'Plan',
+    date: 0,
+    snippet: '',
+    need: 'needed',
+    reason: '',
+    text: 'Yes.\nAnn',
+    createdAt: 0,
+    updatedAt: 0,
+    version: 0,
+    edits: 0
+  } as const
+  const draft = createQueuedReply('a', reply, undefined)
+  expect(draft).toMatchObject({ html: '<p>Yes.<br>Ann</p>', inReplyTo: '<1@example.org>', replyDraftId: 'key' })
+  expect(draft).not.toHaveProperty('quoted')
+})

@@ -1,0 +1,67 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { ConfirmDialog } from '../kit/confirm.tsx'
+import { useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { useCompose } from './compose-store.ts'
+import { createDraft } from './create-draft.ts'
+import { openComposer } from './open-composer.ts'
+import { openMailto } from './open-mailto.ts'
+
+const compose = () => useCompose.getState()
+const link = { to: 'ann@example.org', cc: 'bob@example.org', bcc: '', subject: 'Lunch', body: 'One\n\n<two>' }
+
+let root: Root
+beforeEach(() => {
+  useApp.getState().setAccounts([{ id: 'account', email: 'me@example.org' } as MailAccount])
+  const element = document.createElement('div')
+  document.body.append(element)
+  root = createRoot(element)
+  root.render(<ConfirmDialog />)
+})
+afterEach(() => {
+  compose().close()
+  root.unmount()
+})
+
+test('a text is given up only when the user says so', async () => {
+  await openComposer('new')
+  compose().update({ subject: 'A subject alone is no text', text: 'Hello' })
+  const kept = compose().draft?.id
+  const first = openMailto(link)
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await first
+  expect(compose().draft).toMatchObject({ id: kept, to: '', text: 'Hello' })
+
+  const second = openMailto(link)
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await second
+  expect(compose().draft).toMatchObject({
+    to: 'ann@example.org',
+    showCc: true,
+    showBcc: false,
+    subject: 'Lunch',
+    html: '<p>One</p><p>&lt;two&gt;</p>'
+  })
+})
+
+test('an answer to one draft says nothing about the next', async () => {
+  await openComposer('new')
+  compose().update({ text: 'Hello' })
+  const opening = openComposer('new')
+  await expect.element(page.getByRole('alertdialog')).toBeVisible()
+  compose().open({ ...createDraft('account'), text: 'Restored meanwhile' })
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await opening
+  expect(compose().draft?.text).toBe('Restored meanwhile')
+})
+
+test('without an account there is nothing to write from', async () => {
+  useApp.getState().setAccounts([])
+  await openComposer('reply', makeMessage())
+  expect(compose().draft).toBeNull()
+  expect(useUi.getState().settings).toMatchObject({ open: true, tab: 'accounts' })
+})

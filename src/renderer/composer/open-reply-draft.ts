@@ -1,0 +1,22 @@
+import { useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { findByMessageId } from '../store/messages.ts'
+import { accountOfDraft, type ReplyDraft } from '../store/reply-draft.ts'
+import { createQueuedReply } from './create-draft.ts'
+import { confirmDiscardCurrent, openDraft } from './open-composer.ts'
+
+/** Opens a reply from the queue for the user to finish. Answers whether it did. */
+export async function openReplyDraft(reply: ReplyDraft): Promise<boolean> {
+  const account = accountOfDraft(reply, useApp.getState().accounts)
+  if (!account) {
+    const message = `Add ${reply.account} to Pelliwick on this device to send this reply.`
+    useUi.getState().pushToast({ message, tone: 'error' })
+    return false
+  }
+  const mail = await findByMessageId(db, account.id, reply.messageId)
+  if (!(await confirmDiscardCurrent())) return false
+  openDraft(createQueuedReply(account.id, reply, mail))
+  if (mail) useUi.getState().selectMail(mail.id)
+  return true
+}

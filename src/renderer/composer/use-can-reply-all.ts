@@ -1,0 +1,15 @@
+import type { MailMessage } from '../../shared/mail-message.ts'
+import { useApp } from '../state/app.ts'
+import { hasOthersToReplyTo } from './reply-recipients.ts'
+
+/** Whether "Reply all" would reach more people than "Reply". */
+export function useCanReplyAll(mail: Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'> | null | undefined): boolean {
+  const accounts = useApp(({ accounts }) => accounts)
+  return Boolean(
+    mail &&
+      hasOthersToReplyTo(
+        mail,
+        accounts.map(({ email }) => email)
+      )
+  )
+}

@@ -1,0 +1,19 @@
+import type { ReactNode } from 'react'
+
+interface ToolbarGroupProps {
+  readonly label: string
+  readonly children: ReactNode
+}
+
+/** Icon buttons that belong together, on one pill, with hairlines between them. */
+export function ToolbarGroup({ label, children }: ToolbarGroupProps) {
+  return (
+    <div
+      role="toolbar"
+      aria-label={label}
+      className="no-drag flex items-center rounded-full border-[0.5px] border-line bg-glass p-0.5 shadow-soft [&>*+*]:ml-0.5 [&>*+*]:before:absolute [&>*+*]:before:-left-px [&>*+*]:before:h-4 [&>*+*]:before:w-px [&>*+*]:before:bg-line [&>*]:relative"
+    >
+      {children}
+    </div>
+  )
+}

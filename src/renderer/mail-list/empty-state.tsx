@@ -1,0 +1,39 @@
+import { Inbox } from 'lucide-react'
+import { primaryButton } from '../kit/styles.ts'
+import { useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+
+interface EmptyListState {
+  readonly search: string
+  readonly filtered: boolean
+  readonly loading: boolean
+  readonly inFolder: boolean
+}
+
+/** Why the list is empty. */
+export function emptyMessage({ search, filtered, loading, inFolder }: EmptyListState, noAccounts: boolean): string {
+  if (loading) return 'Loading mail…'
+  if (search !== '') return 'No messages match your search.'
+  if (noAccounts) return 'Add an account to get started.'
+  if (filtered) return 'No messages match your filter.'
+  return inFolder ? 'This folder is empty.' : 'You’re all caught up.'
+}
+
+export function EmptyState(state: EmptyListState) {
+  const noAccounts = useApp(({ ready, accounts }) => ready && accounts.length === 0)
+  return (
+    <div className="flex flex-col items-center gap-3 px-6 pt-24 pb-10 text-center text-muted">
+      <Inbox aria-hidden size={34} strokeWidth={1.4} />
+      <p>{emptyMessage(state, noAccounts)}</p>
+      {noAccounts && state.search === '' && (
+        <button
+          type="button"
+          className={`mt-2 ${primaryButton}`}
+          onClick={() => useUi.getState().setAddAccountOpen(true)}
+        >
+          Add account
+        </button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,41 @@
+import { memo } from 'react'
+import { Avatar } from '../kit/avatar.tsx'
+import { CheckMark } from '../kit/marks.tsx'
+import { listCounterpart } from '../kit/people.ts'
+import { rowHasFiles } from '../sync/conversations.ts'
+import { FilesMark, Flags, RowNames, type RowProps, rowAttributes, rowTint, Time, UnreadDot } from './mail-row.tsx'
+import { RowActions } from './row-actions.tsx'
+import { useRowConversation } from './row-conversation.ts'
+
+/** A mail with its subject and the beginning of its text. */
+export const MailCard = memo(function MailCard(props: RowProps) {
+  const { message, selectMode = false, checked = false, outgoing = false } = props
+  const conversation = useRowConversation(message, outgoing)
+  const { seen } = message.flags
+  return (
+    <div className="group/row relative rounded-2xl border-[0.5px] border-line bg-surface shadow-soft">
+      <button
+        {...rowAttributes(props)}
+        className={`flex min-h-[140px] w-full flex-col gap-2 rounded-2xl p-4 text-left outline-none focus-visible:ring-2 focus-visible:ring-focus focus-visible:ring-inset ${rowTint(props)}`}
+      >
+        <span className="flex w-full items-center gap-2.5">
+          {selectMode ? <CheckMark checked={checked} /> : !seen && <UnreadDot className="top-7" />}
+          <Avatar address={listCounterpart(message, outgoing).address} size={28} />
+          <RowNames {...conversation} seen={seen} />
+          <Flags row={message} />
+          {rowHasFiles(message) && <FilesMark />}
+          <Time date={message.date} />
+        </span>
+        <span className={`line-clamp-2 leading-snug ${seen ? '' : 'font-semibold'}`}>
+          {conversation.subject || '(no subject)'}
+        </span>
+        <span className="line-clamp-2 text-muted">{message.snippet}</span>
+      </button>
+      {!selectMode && (
+        <div className="invisible absolute right-3 bottom-2.5 flex rounded-full bg-surface opacity-0 shadow-soft group-hover/row:visible group-hover/row:opacity-100">
+          <RowActions row={message} withStar />
+        </div>
+      )}
+    </div>
+  )
+})

@@ -1,0 +1,161 @@
+import { Paperclip, Pin, Star } from 'lucide-react'
+import { type MouseEvent, memo } from 'react'
+import { Avatar } from '../kit/avatar.tsx'
+import { formatListTime } from '../kit/formats.ts'
+import { CheckMark } from '../kit/marks.tsx'
+import { listCounterpart } from '../kit/people.ts'
+import { type ListRow, rowHasFiles } from '../sync/conversations.ts'
+import { RowActions } from './row-actions.tsx'
+import { type RowConversation, useRowConversation } from './row-conversation.ts'
+
+export interface RowProps {
+  readonly message: ListRow
+  /** It is the open mail. */
+  readonly selected: boolean
+  readonly menuOpen?: boolean
+  /** The list shows what the user wrote. */
+  readonly outgoing?: boolean
+  readonly checked?: boolean
+  readonly selectMode?: boolean
+  readonly onSelect: (id: string, keys: { readonly shift: boolean; readonly toggle: boolean }) => void
+}
+
+interface MailRowProps extends RowProps {
+  /** One line, where there is room for it. */
+  readonly wide?: boolean
+}
+
+/** A mail or conversation in the list. */
+export const MailRow = memo(function MailRow({ wide = false, ...props }: MailRowProps) {
+  const { message, selectMode = false, outgoing = false } = props
+  const conversation = useRowConversation(message, outgoing)
+  const Layout = wide ? OneLine : TwoLines
+  return (
+    <div className={`group/row relative rounded-2xl ${rowTint(props)}`}>
+      <button
+        {...rowAttributes(props)}
+        title={wide ? conversation.subject || undefined : undefined}
+        className={`flex w-full items-center gap-3 rounded-2xl pr-3 pl-5 text-left outline-none focus-visible:ring-2 focus-visible:ring-focus focus-visible:ring-inset ${wide ? 'h-12' : 'py-2.5'}`}
+      >
+        <Layout {...props} conversation={conversation} />
+      </button>
+      {!selectMode && (
+        <div
+          className={`invisible absolute right-2 flex rounded-full bg-surface opacity-0 shadow-soft group-hover/row:visible group-hover/row:opacity-100 ${wide ? 'top-2' : 'top-1.5'}`}
+        >
+          <RowActions row={message} withStar={wide} />
+        </div>
+      )}
+    </div>
+  )
+})
+
+export function rowTint({ checked, selected, menuOpen }: RowProps): string {
+  if (checked) return 'bg-accent-soft'
+  if (selected) return 'bg-fill-strong'
+  return menuOpen ? 'bg-fill' : 'hover:bg-fill'
+}
+
+/** What other code finds a row by, and how it answers a click. */
+export function rowAttributes({ message, selected, menuOpen, checked = false, selectMode, onSelect }: RowProps) {
+  return {
+    type: 'button',
+    'data-testid': 'mail-row',
+    'data-mail-id': message.id,
+    'data-unread': !message.flags.seen,
+    'data-checked': checked || undefined,
+    'data-menu-open': menuOpen || undefined,
+    'aria-current': selected ? 'true' : undefined,
+    'aria-pressed': selectMode ? checked : undefined,
+    onMouseDown: keepTextSelection,
+    onClick: ({ shiftKey, metaKey, ctrlKey }: MouseEvent) =>
+      onSelect(message.id, { shift: shiftKey, toggle: metaKey || ctrlKey })
+  } as const
+}
+
+/** A press with Shift would select the text of all rows between. */
+function keepTextSelection(event: MouseEvent<HTMLElement>): void {
+  if (!event.shiftKey) return
+  event.preventDefault()
+  event.currentTarget.focus()
+}
+
+interface LayoutProps extends RowProps {
+  readonly conversation: RowConversation
+}
+
+function TwoLines({ message, conversation, checked = false, selectMode, outgoing = false }: LayoutProps) {
+  const { seen } = message.flags
+  return (
+    <>
+      {selectMode ? <CheckMark checked={checked} /> : !seen && <UnreadDot className="top-[1.35rem]" />}
+      <Avatar address={listCounterpart(message, outgoing).address} />
+      <span className="min-w-0 flex-1">
+        <span className="flex items-center gap-1.5">
+          <RowNames {...conversation} seen={seen} />
+          <Flags row={message} />
+          <Time date={message.date} />
+        </span>
+        <span className="flex items-end gap-2">
+          <span className={`line-clamp-2 min-w-0 flex-1 leading-snug ${seen ? 'text-muted' : 'font-medium'}`}>
+            {conversation.subject || '(no subject)'}
+          </span>
+          {rowHasFiles(message) && <FilesMark />}
+        </span>
+      </span>
+    </>
+  )
+}
+
+function OneLine({ message, conversation, checked = false, selectMode, outgoing = false }: LayoutProps) {
+  const { seen } = message.flags
+  return (
+    <>
+      {selectMode ? <CheckMark checked={checked} /> : !seen && <UnreadDot className="top-5" />}
+      <Avatar address={listCounterpart(message, outgoing).address} size={28} />
+      <span className="flex w-[184px] shrink-0">
+        <RowNames {...conversation} seen={seen} />
+      </span>
+      <span className={`min-w-0 flex-1 truncate ${seen ? 'text-muted' : 'font-medium'}`}>
+        {conversation.subject || '(no subject)'}
+      </span>
+      <Flags row={message} />
+      {rowHasFiles(message) && <FilesMark />}
+      <span className="w-[72px] shrink-0 text-right">
+        <Time date={message.date} />
+      </span>
+    </>
+  )
+}
+
+export function UnreadDot({ className }: { readonly className: string }) {
+  return <span aria-hidden className={`absolute left-1.5 size-2 rounded-full bg-accent ${className}`} />
+}
+
+export function RowNames({ label, count, seen }: RowConversation & { readonly seen: boolean }) {
+  return (
+    <span className="flex min-w-0 flex-1 items-baseline gap-1.5">
+      <span className={`truncate ${seen ? 'text-ink-secondary' : 'font-semibold'}`}>{label}</span>
+      {count > 1 && <span className="shrink-0 text-muted text-xs tabular-nums">{count}</span>}
+    </span>
+  )
+}
+
+export function Flags({ row: { pinnedAt, flags } }: { readonly row: ListRow }) {
+  return (
+    <>
+      {pinnedAt !== undefined && <Pin role="img" aria-label="Pinned" size={13} className="shrink-0 text-muted" />}
+      {flags.flagged && (
+        <Star role="img" aria-label="Starred" size={13} className="shrink-0 text-warning" fill="currentColor" />
+      )}
+    </>
+  )
+}
+
+export function FilesMark() {
+  return <Paperclip role="img" aria-label="Has attachments" size={14} className="mb-0.5 shrink-0 text-muted" />
+}
+
+export function Time({ date }: { readonly date: number }) {
+  return <span className="shrink-0 text-muted text-xs tabular-nums">{formatListTime(date)}</span>
+}

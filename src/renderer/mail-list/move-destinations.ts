@@ -1,0 +1,17 @@
+import type { MessageRow } from '../store/message-row.ts'
+import { isMoveDestination, type OrderedFolder } from '../sync/folder-order.ts'
+
+type Placed = Pick<MessageRow, 'accountId' | 'folder'>
+
+/** The account that all rows belong to; folders can only be offered for one. */
+export function sharedAccount(rows: readonly Placed[]): string | undefined {
+  const accountId = rows[0]?.accountId
+  return rows.every((row) => row.accountId === accountId) ? accountId : undefined
+}
+
+/** Where the rows can go; not where they all lie already. */
+export function moveDestinations(folders: readonly OrderedFolder[], rows: readonly Placed[]): readonly OrderedFolder[] {
+  const source = rows[0]?.folder
+  const allThere = rows.every(({ folder }) => folder === source)
+  return folders.filter((folder) => isMoveDestination(folder) && !(allThere && folder.path === source))
+}

@@ -1,0 +1,73 @@
+import { LoaderCircle } from 'lucide-react'
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { pillTinted } from '../kit/styles.ts'
+import { toastError } from '../state/toast-error.ts'
+import { folderKey } from '../store/mail-keys.ts'
+import { useLiveQuery } from '../store/use-live-query.ts'
+import type { FolderReference } from '../sync/folders.ts'
+import { hasOlderMailIn, loadOlderMailIn, olderMailLoads, subscribeOlderMailLoads } from '../sync/older-mail.ts'
+
+/** So far below the view that the next page is there before the user is. */
+const PREFETCH_MARGIN = '0px 0px 320px 0px'
+
+interface OlderMailFooterProps {
+  readonly folders: readonly FolderReference[]
+  /** The list above has no rows. */
+  readonly empty: boolean
+}
+
+/** The end of the list, which fetches older mail as it comes near. */
+export function OlderMailFooter({ folders, empty }: OlderMailFooterProps) {
+  const keys = folders.map(({ accountId, folder }) => folderKey(accountId, folder))
+  const hasOlder = useLiveQuery(`older mail ${keys.join()}`, () => hasOlderMailIn(folders))
+  const loads = useSyncExternalStore(subscribeOlderMailLoads, olderMailLoads)
+  const [loading, setLoading] = useState(false)
+  const running = useRef(false)
+  const footer = useRef<HTMLDivElement>(null)
+
+  const load = useCallback(async () => {
+    if (running.current || !hasOlder) return
+    running.current = true
+    setLoading(true)
+    try {
+      await loadOlderMailIn(folders)
+    } catch (error) {
+      toastError(error, 'Could not load older mail.')
+    } finally {
+      running.current = false
+      setLoading(false)
+    }
+  }, [folders, hasOlder])
+
+  useEffect(() => {
+    const element = footer.current
+    if (!element || !hasOlder) return
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (entry?.isIntersecting) void load()
+      },
+      { root: element.closest('[data-mail-list-scroll]'), rootMargin: PREFETCH_MARGIN }
+    )
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [load, hasOlder])
+
+  if (hasOlder === undefined) return null
+  const busy = loading || keys.some((key) => loads.has(key))
+  return (
+    <div ref={footer} className="grid min-h-16 place-items-center py-3 text-muted text-sm">
+      {busy ? (
+        <span role="status" className="flex items-center gap-2">
+          <LoaderCircle aria-hidden size={15} className="animate-spin" />
+          Loading older mail…
+        </span>
+      ) : hasOlder ? (
+        <button type="button" className={pillTinted} onClick={() => void load()}>
+          Load older mail
+        </button>
+      ) : (
+        !empty && 'No older mail'
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import { MailOpen, Star, Trash2 } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { UnreadIcon } from '../kit/marks.tsx'
+import { toastError } from '../state/toast-error.ts'
+import { moveOutOfList, setConversationsSeen, toggleConversationStar } from '../sync/conversation-actions.ts'
+import type { ListRow } from '../sync/conversations.ts'
+
+/** What the pointer finds at the end of a row. The keyboard has its own keys for them. */
+export function RowActions({ row, withStar }: { readonly row: ListRow; readonly withStar: boolean }) {
+  const { seen, flagged } = row.flags
+  return (
+    <>
+      {withStar && (
+        <Action label={flagged ? 'Unstar (S)' : 'Star (S)'} run={() => toggleConversationStar(row)}>
+          <Star size={17} strokeWidth={1.8} fill={flagged ? 'currentColor' : 'none'} />
+        </Action>
+      )}
+      <Action label="Delete (#)" run={() => moveOutOfList(row, 'trash')}>
+        <Trash2 size={17} strokeWidth={1.8} />
+      </Action>
+      <Action label={seen ? 'Mark as unread (U)' : 'Mark as read'} run={() => setConversationsSeen([row], !seen)}>
+        {seen ? <UnreadIcon size={17} /> : <MailOpen size={17} strokeWidth={1.8} />}
+      </Action>
+    </>
+  )
+}
+
+interface ActionProps {
+  readonly label: string
+  readonly run: () => Promise<unknown>
+  readonly children: ReactNode
+}
+
+function Action({ label, run, children }: ActionProps) {
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={label}
+      title={label}
+      onClick={(event) => {
+        event.stopPropagation()
+        run().catch(toastError)
+      }}
+      className="grid size-8 place-items-center rounded-full text-muted transition-colors hover:bg-fill-strong hover:text-ink"
+    >
+      {children}
+    </button>
+  )
+}

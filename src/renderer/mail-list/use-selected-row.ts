@@ -1,0 +1,27 @@
+import { useEffect } from 'react'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { conversationKey } from '../store/mail-keys.ts'
+import type { ListRow } from '../sync/conversations.ts'
+
+/** Keeps the open mail on a row of the list: its conversation may be listed under another message. */
+export function useSelectedRow(rows: readonly ListRow[] | undefined): void {
+  const openId = useUi(({ selectedMailId }) => selectedMailId)
+  useEffect(() => {
+    if (!rows || openId === null || rows.some(({ id }) => id === openId)) return
+    const { selectMail } = useUi.getState()
+    const row = rows.find(({ conversation }) => conversation?.ids.includes(openId))
+    if (row) {
+      selectMail(row.id)
+      return
+    }
+    let cancelled = false
+    void db.messages.get(openId).then((open) => {
+      const listed = open && rows.find((each) => conversationKey(each) === conversationKey(open))
+      if (listed && !cancelled && useUi.getState().selectedMailId === openId) selectMail(listed.id)
+    })
+    return () => {
+      cancelled = true
+    }
+  }, [rows, openId])
+}

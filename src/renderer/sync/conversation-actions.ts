@@ -1,0 +1,132 @@
+import type { MoveTarget } from '../../bridge/mail.ts'
+import { nextSurvivor } from '../state/selection.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { conversationKey, scopeOf } from '../store/mail-keys.ts'
+import type { MessageRow, StoredMessage } from '../store/message-row.ts'
+import { getFullMessage } from '../store/messages.ts'
+import { patchMessages } from '../store/patch-messages.ts'
+import { conversationMessages } from './conversations.ts'
+import { folderRole } from './folders.ts'
+import { moveMessages } from './move-messages.ts'
+import * as marks from './pin-and-snooze.ts'
+import { setSeen, setStarred } from './set-flags.ts'
+
+// An action on a row of the list concerns its conversation as far as it lies in the row's folder: archiving
+// from the inbox leaves the copies in Sent alone.
+
+/** All messages of the rows' conversations in the rows' folders, newest first, in the order of the rows. */
+export async function conversationMembers(rows: readonly MessageRow[]): Promise<MessageRow[]> {
+  const wanted = new Set(rows.map(scopeOf))
+  const threadIds = [...new Set(rows.map(({ threadId }) => threadId))]
+  const cached = await db.messages
+    .where('threadId')
+    .anyOf(threadIds)
+    .filter((row) => wanted.has(scopeOf(row)))
+    .toArray()
+  const scopes = Map.groupBy(
+    cached.sort((a, b) => b.date - a.date),
+    scopeOf
+  )
+  const members = rows.flatMap((row) => scopes.get(scopeOf(row)) ?? [row])
+  return [...new Map(members.map((row) => [row.id, row])).values()]
+}
+
+/** Marking read concerns the whole conversation; marking unread only the given rows. */
+export async function setConversationsSeen(rows: readonly MessageRow[], seen: boolean): Promise<void> {
+  await setSeen(seen ? await conversationMembers(rows) : rows, seen)
+}
+
+/** One star stands for a conversation: setting it stars the given row, clearing it clears all. */
+export async function setConversationsStarred(rows: readonly MessageRow[], flagged: boolean): Promise<void> {
+  const starred = (await conversationMembers(rows)).filter(({ flags }) => flags.flagged)
+  const withStar = new Set(starred.map(scopeOf))
+  await setStarred(flagged ? rows.filter((row) => !withStar.has(scopeOf(row))) : starred, flagged)
+}
+
+export async function isConversationStarred(row: MessageRow): Promise<boolean> {
+  return (await conversationMembers([row])).some(({ flags }) => flags.flagged)
+}
+
+export async function toggleConversationStar(row: MessageRow): Promise<void> {
+  await setConversationsStarred([row], !(await isConversationStarred(row)))
+}
+
+/** Stars all unless all have a star. */
+export async function toggleConversationsStarred(rows: readonly MessageRow[]): Promise<void> {
+  const starred = (await conversationMembers(rows)).filter(({ flags }) => flags.flagged)
+  const withStar = new Set(starred.map(scopeOf))
+  await setConversationsStarred(
+    rows,
+    rows.some((row) => !withStar.has(scopeOf(row)))
+  )
+}
+
+/** Pins the given rows, or unpins their whole conversations. */
+export async function setConversationsPinned(rows: readonly MessageRow[], pinned: boolean): Promise<void> {
+  await marks.setPinned(pinned ? rows : await conversationMembers(rows), pinned)
+}
+
+export async function snoozeConversation(row: MessageRow, until: number): Promise<void> {
+  await marks.snooze(await conversationMembers([row]), until)
+}
+
+export async function setConversationLabel(row: MessageRow, labelId: string, on: boolean): Promise<void> {
+  const members = await conversationMembers([row])
+  await patchMessages(
+    db,
+    members
+      .filter(({ labels }) => labels.includes(labelId) !== on)
+      .map(({ id, labels }) => {
+        return { id, patch: { labels: on ? [...labels, labelId] : labels.filter((label) => label !== labelId) } }
+      })
+  )
+}
+
+/** Moves a row's conversation. When the open mail goes with it, the next row opens. */
+export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promise<boolean> {
+  const count = await moveMessages(await conversationMembers([row]), target, {
+    undoable: true,
+    conversations: true,
+    beforeRemove(leaving) {
+      const { selectedMailId, selectAdjacent } = useUi.getState()
+      if (selectedMailId !== null && leaving.some(({ id }) => id === selectedMailId)) selectAdjacent(1, selectedMailId)
+    }
+  })
+  return count > 0
+}
+
+/** Moves the conversations of several rows and clears what was checked. Answers how many messages are moved. */
+export async function moveManyOutOfList(rows: readonly MessageRow[], target: MoveTarget): Promise<number> {
+  return moveMessages(await conversationMembers(rows), target, {
+    undoable: true,
+    conversations: true,
+    beforeRemove(leaving) {
+      const { selectedMailId, visibleIds, selectMail, clearChecked } = useUi.getState()
+      const leavingIds = new Set(leaving.map(({ id }) => id))
+      if (selectedMailId !== null && leavingIds.has(selectedMailId)) {
+        selectMail(nextSurvivor(visibleIds, selectedMailId, leavingIds))
+      }
+      clearChecked()
+    }
+  })
+}
+
+/** The checked rows that are still listed, in the order of the list. */
+export async function checkedMessages(): Promise<MessageRow[]> {
+  const { visibleIds, checked } = useUi.getState()
+  const rows = await db.messages.bulkGet(visibleIds.filter((id) => checked.ids.has(id)))
+  return rows.filter((row) => row !== undefined)
+}
+
+/** The message that an answer to the mail's conversation answers. */
+export async function newestInConversation(mailId: string): Promise<StoredMessage | undefined> {
+  const row = await db.messages.get(mailId)
+  if (!row) return undefined
+  const thread = await db.messages
+    .where('threadId')
+    .equals(row.threadId)
+    .filter((other) => conversationKey(other) === conversationKey(row))
+    .toArray()
+  return getFullMessage(db, (conversationMessages(row, thread, folderRole).at(-1) ?? row).id)
+}

@@ -1,0 +1,171 @@
+import type { SpecialUse } from '../../shared/mail-message.ts'
+import { ByConversation } from '../store/by-conversation.ts'
+import { listOrder } from '../store/list-order.ts'
+import { INBOX, messageIdentity } from '../store/mail-keys.ts'
+import type { MessageRow } from '../store/message-row.ts'
+
+/** A row of the mail list: one message, or the newest of a conversation that speaks for the others. */
+export interface ListRow extends MessageRow {
+  /** Absent where only one message of the conversation is listed. */
+  readonly conversation?: {
+    /** Newest first. */
+    readonly ids: readonly string[]
+    readonly attachments: boolean
+  }
+}
+
+/** The special use of an account's folder, if it is known. */
+export type RoleLookup = (accountId: string, folder: string) => SpecialUse | undefined
+
+/** An entry of an open conversation. */
+export type ConversationItem =
+  | { readonly kind: 'message'; readonly message: MessageRow; readonly expanded: boolean }
+  | { readonly kind: 'folded'; readonly ids: readonly string[] }
+
+/** A conversation shows these only when it was opened among them. */
+const SET_APART: readonly (SpecialUse | undefined)[] = ['trash', 'junk', 'drafts']
+/** How many messages before an open one stay in sight. */
+const KEEP_BEFORE_OPEN = 2
+
+export function hasFiles({ attachments }: Pick<MessageRow, 'attachments'>): boolean {
+  return attachments.some(({ inline }) => !inline)
+}
+
+export function rowHasFiles(row: ListRow): boolean {
+  return row.conversation?.attachments ?? hasFiles(row)
+}
+
+/** The listed messages of each conversation; most have one. */
+export type ListedConversations = ByConversation<MessageRow | readonly MessageRow[]>
+
+/** Folds the messages that a view lists into one row for each conversation. */
+export function groupConversations(rows: readonly MessageRow[]): readonly ListRow[] {
+  return foldConversations(rows).list
+}
+
+/** The same, with what it takes to follow a change without folding everything again. */
+export function foldConversations(rows: readonly MessageRow[]): {
+  readonly list: readonly ListRow[]
+  readonly conversations: ListedConversations
+} {
+  const conversations: ListedConversations = new ByConversation()
+  for (const row of rows) {
+    const members = conversations.get(row)
+    if (members === undefined) conversations.set(row, row)
+    else if (Array.isArray(members)) members.push(row)
+    else conversations.set(row, [members as MessageRow, row])
+  }
+  if (conversations.size === rows.length) return { list: rows, conversations }
+  return { list: Array.from(conversations.values(), listRowOf).sort(listOrder), conversations }
+}
+
+const foldedRows = new WeakMap<readonly MessageRow[], ListRow>()
+
+/** The row that stands for these messages, the same one for the same list of them. */
+export function listRowOf(members: MessageRow | readonly MessageRow[]): ListRow {
+  if (!isList(members)) return members
+  const known = foldedRows.get(members)
+  if (known) return known
+  const row = conversationRow(members)
+  foldedRows.set(members, row)
+  return row
+}
+
+export function isList(members: MessageRow | readonly MessageRow[]): members is readonly MessageRow[] {
+  return Array.isArray(members)
+}
+
+export function conversationRow(members: readonly MessageRow[]): ListRow {
+  const [newest, ...others] = members.toSorted((a, b) => b.date - a.date)
+  if (!newest) throw new Error('A conversation has at least one message.')
+  if (others.length === 0) return newest
+  const { pinnedAt: _own, ...row } = newest
+  const pinned = Math.max(...members.map(({ pinnedAt = 0 }) => pinnedAt))
+  return {
+    ...row,
+    flags: {
+      seen: members.every(({ flags }) => flags.seen),
+      flagged: members.some(({ flags }) => flags.flagged),
+      answered: newest.flags.answered
+    },
+    ...(pinned > 0 && { pinnedAt: pinned }),
+    conversation: { ids: [newest, ...others].map(({ id }) => id), attachments: members.some(hasFiles) }
+  }
+}
+
+/** Gmail's own labels tell more than the folder in which a copy happens to be cached. */
+export function messageRole(
+  { accountId, folder, gmailLabelIds = [] }: MessageRow,
+  roleOf: RoleLookup
+): SpecialUse | undefined {
+  if (gmailLabelIds.includes('TRASH')) return 'trash'
+  if (gmailLabelIds.includes('SPAM')) return 'junk'
+  return gmailLabelIds.includes('DRAFT') ? 'drafts' : roleOf(accountId, folder)
+}
+
+/**
+ * The messages of an open conversation from all its folders, oldest first, each once. What lies in Trash, Spam
+ * or Drafts shows only when the conversation was opened there, and then alone.
+ */
+export function conversationMessages(
+  anchor: MessageRow,
+  rows: readonly MessageRow[],
+  roleOf: RoleLookup
+): MessageRow[] {
+  const confined = SET_APART.includes(messageRole(anchor, roleOf))
+  const belongs = (row: MessageRow): boolean => {
+    if (row.id === anchor.id) return true
+    if (row.accountId !== anchor.accountId || row.threadId !== anchor.threadId) return false
+    return confined ? row.folder === anchor.folder : !SET_APART.includes(messageRole(row, roleOf))
+  }
+  const distance = ({ id, folder }: MessageRow): number => {
+    if (id === anchor.id) return 0
+    if (folder === anchor.folder) return 1
+    return folder === INBOX ? 2 : 3
+  }
+
+  const kept = new Map<string, MessageRow>()
+  for (const row of [anchor, ...rows]) {
+    if (!belongs(row)) continue
+    const identity = messageIdentity(row)
+    const other = kept.get(identity)
+    if (!other || distance(row) < distance(other)) kept.set(identity, row)
+  }
+  return [...kept.values()].sort((a, b) => a.date - b.date || (a.id < b.id ? -1 : Number(a.id > b.id)))
+}
+
+/** What is open when a conversation is: all that is unread, the newest, and the one the user chose. */
+export function initiallyExpanded(messages: readonly MessageRow[], anchorId: string): ReadonlySet<string> {
+  const unread = messages.filter(({ flags }) => !flags.seen).map(({ id }) => id)
+  return new Set([...unread, ...messages.slice(-1).map(({ id }) => id), anchorId])
+}
+
+/** Leaves out the middle of a long conversation, unless the user wants to see all of it. */
+export function conversationItems(
+  messages: readonly MessageRow[],
+  expanded: ReadonlySet<string>,
+  unfolded: boolean
+): ConversationItem[] {
+  const isShown = (index: number): boolean =>
+    unfolded || index === 0 || messages.slice(index, index + 1 + KEEP_BEFORE_OPEN).some(({ id }) => expanded.has(id))
+
+  const items: ConversationItem[] = []
+  let hidden: MessageRow[] = []
+  const fold = () => {
+    const [first, ...others] = hidden
+    // A single message takes no more room than the mark that would stand for it.
+    if (first && others.length === 0) items.push({ kind: 'message', message: first, expanded: false })
+    else if (first) items.push({ kind: 'folded', ids: hidden.map(({ id }) => id) })
+    hidden = []
+  }
+  for (const [index, message] of messages.entries()) {
+    if (isShown(index)) {
+      fold()
+      items.push({ kind: 'message', message, expanded: expanded.has(message.id) })
+    } else {
+      hidden.push(message)
+    }
+  }
+  fold()
+  return items
+}

@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { connectRealMail } from '../../../e2e/page/real-mail.ts'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { putMessages } from '../store/messages.ts'
+import type { GmailCheckpoint } from '../store/sync-state.ts'
+import { clearDatabase } from '../testing/clear-database.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { moveMessages } from './move-messages.ts'
+import { foldersWithOlderMail, loadOlderPage } from './older-mail.ts'
+import { markAnswered, setStarred } from './set-flags.ts'
+
+const { mail } = connectRealMail()
+const account = { id: 'account', email: 'me@gmail.com', mailTransport: 'gmail-api', createdAt: 5 } as MailAccount
+const checkpoint: GmailCheckpoint = {
+  accountId: 'account',
+  folder: 'INBOX',
+  uidValidity: 0,
+  highestUid: 0,
+  lastSyncAt: 1,
+  mailTransport: 'gmail-api',
+  gmailHistoryId: 'history',
+  gmailGeneration: 1,
+  gmailPageToken: 'page 2'
+}
+const copy = (folder: string) =>
+  makeMessage({
+    id: `account:${folder}:gmail:g`,
+    folder,
+    uid: 0,
+    uidValidity: 0,
+    gmailMessageId: 'g',
+    gmailLabelIds: ['INBOX', 'Label_1']
+  })
+const inbox = copy('INBOX')
+const labelled = copy('Label_1')
+const all = copy('ALL_MAIL')
+const quiet = {
+  accountId: 'account',
+  folder: 'INBOX',
+  uidValidity: 0,
+  highestUid: 0,
+  reset: false,
+  messages: [],
+  flagUpdates: [],
+  vanishedUids: [],
+  gmailHistoryId: 'next'
+}
+
+beforeEach(async () => {
+  await clearDatabase()
+  useApp.getState().setAccounts([account])
+  await putMessages(db, [inbox, labelled, all])
+  await db.syncStates.bulkPut(['INBOX', 'Label_1', 'ALL_MAIL'].map((folder) => ({ ...checkpoint, folder })))
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  useUi.setState({ toasts: [] })
+})
+
+const folders = async () => (await db.messages.toArray()).map(({ folder }) => folder)
+
+test('all copies of a message change together, and Gmail is asked once', async () => {
+  const setFlags = vi.spyOn(mail, 'setFlags').mockResolvedValue()
+  await setStarred([labelled, inbox], true)
+  await markAnswered(inbox)
+  expect((await db.messages.toArray()).every(({ flags }) => flags.flagged && flags.answered)).toBe(true)
+  expect(setFlags.mock.calls).toEqual([['account', 'INBOX', { gmailMessageIds: ['g'] }, { flagged: true }]])
+})
+
+test('an archived message leaves the inbox alone, and its to-do follows to a copy that stays', async () => {
+  const move = vi.spyOn(mail, 'move').mockResolvedValue()
+  const leaving = vi.fn()
+  await db.todos.put({
+    id: 'todo',
+    title: 'Answer',
+    mailId: 'account:INBOX:gmail:g',
+    priority: 'low',
+    source: 'user',
+    done: false,
+    suggestedDone: false,
+    createdAt: 1,
+    updatedAt: 1
+  })
+  expect(await moveMessages([inbox], 'archive', { beforeRemove: (rows) => leaving(rows.length) })).toBe(1)
+  expect(await folders()).toEqual(['ALL_MAIL', 'Label_1'])
+  expect(leaving.mock.calls).toEqual([[1]])
+  expect(move).toHaveBeenCalledWith({
+    accountId: 'account',
+    folder: 'INBOX',
+    uids: [],
+    gmailMessageIds: ['g'],
+    target: 'archive'
+  })
+  expect(await db.todos.get('todo')).toMatchObject({ mailId: 'account:ALL_MAIL:gmail:g' })
+
+  // Nothing leaves the cache here, but Gmail has to know.
+  expect(await moveMessages([all], { path: 'Label_2' })).toBe(1)
+  expect(move).toHaveBeenCalledTimes(2)
+
+  move.mockRejectedValueOnce(new Error('No.'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await moveMessages([labelled], 'trash')
+  expect(await folders()).toEqual(['ALL_MAIL', 'Label_1'])
+})
+
+test('a cursor that Gmail no longer knows starts the listing over, unless a sync has done so', async () => {
+  const reset = { ...quiet, oldestUid: 0, exhausted: false, reset: true }
+  const sync = vi.spyOn(mail, 'sync').mockResolvedValue({ ...quiet, gmailPageToken: 'page 1' })
+  vi.spyOn(mail, 'fetchOlder').mockResolvedValueOnce(reset)
+  expect(await loadOlderPage({ accountId: 'account', folder: 'INBOX' })).toBe(0)
+  await vi.waitFor(async () => {
+    expect(await db.syncStates.get(['account', 'INBOX'])).toMatchObject({ gmailGeneration: 3 })
+  })
+  expect(sync.mock.calls[0]?.[0]).toEqual({
+    accountId: 'account',
+    folder: 'INBOX',
+    limit: 50,
+    reconcileGmailMessageIds: ['g']
+  })
+
+  vi.mocked(mail.fetchOlder).mockImplementationOnce(async () => {
+    await db.syncStates.put({ ...checkpoint, gmailGeneration: 9 })
+    return reset
+  })
+  expect(await loadOlderPage({ accountId: 'account', folder: 'INBOX' })).toBe(0)
+  expect(await db.syncStates.get(['account', 'INBOX'])).toMatchObject({ gmailGeneration: 9 })
+  expect(sync).toHaveBeenCalledTimes(1)
+})
+
+test('folders from before a reconnect are not walked', async () => {
+  const { accountId, lastSyncAt } = checkpoint
+  await db.syncStates.put({ accountId, folder: '[Gmail]/Sent', uidValidity: 1, highestUid: 9, lastSyncAt })
+  const open = await foldersWithOlderMail(['account'])
+  expect(open.map(({ folder }) => folder)).toEqual(['ALL_MAIL', 'INBOX', 'Label_1'])
+})

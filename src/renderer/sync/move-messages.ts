@@ -1,0 +1,153 @@
+import { Dexie } from 'dexie'
+import type { MoveTarget } from '../../bridge/mail.ts'
+import { getBridge } from '../state/bridge.ts'
+import { newId } from '../state/new-id.ts'
+import { toastError } from '../state/toast-error.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { holdMessages, putBackHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
+import { conversationKey } from '../store/mail-keys.ts'
+import type { MessageRow } from '../store/message-row.ts'
+import { isAlreadyIn } from './already-in.ts'
+import { staysAfterMove } from './gmail-moves.ts'
+import { holdRows, releaseRows, trackMoved } from './move-revisions.ts'
+import { alreadyThereText, movedText } from './move-texts.ts'
+import {
+  cachedProjections,
+  gmailIdsOf,
+  type ServerBatch,
+  serverBatches,
+  serverIdentity,
+  uniqueServerMessages
+} from './server-messages.ts'
+import { holdForUndo } from './undo-window.ts'
+
+export interface MoveOptions {
+  readonly silent?: boolean
+  /** Wait a moment before the server is asked, and offer to take the move back. */
+  readonly undoable?: boolean
+  /** Count conversations in what the user is told. */
+  readonly conversations?: boolean
+  /** Gets the rows that are about to leave the cache. */
+  readonly beforeRemove?: (rows: readonly MessageRow[]) => void
+}
+
+/** Messages on their way: gone from the cache, and still to be moved on their servers. */
+interface Departure {
+  readonly moveId: string
+  readonly target: MoveTarget
+  /** The messages to move, each with the row that the user acted on. */
+  readonly moving: readonly MessageRow[]
+  /** The rows that left the cache. */
+  readonly removed: readonly MessageRow[]
+}
+
+/**
+ * Moves messages: at once in the cache, then on their servers. Answers how many were moved, or are held until
+ * the user can no longer take the move back.
+ */
+export async function moveMessages(
+  rows: readonly MessageRow[],
+  target: MoveTarget,
+  { silent = false, undoable = false, conversations = false, beforeRemove }: MoveOptions = {}
+): Promise<number> {
+  const { pushToast } = useUi.getState()
+  const candidates = uniqueServerMessages(rows.filter((row) => !isAlreadyIn(row, target)))
+  const [subject] = candidates
+  if (!subject) {
+    if (rows[0] && !silent) pushToast({ message: alreadyThereText(rows[0], target) })
+    return 0
+  }
+
+  const departure = await takeAway(candidates, target, beforeRemove)
+  const { moving } = departure
+  const textFor = (count: number) => {
+    if (!conversations) return movedText(subject, target, count, 'messages')
+    const shown = count === moving.length ? new Set(moving.map(conversationKey)).size : count
+    return movedText(subject, target, shown, 'conversations')
+  }
+
+  if (!undoable || moving.length === 0) {
+    const count = await send(departure)
+    if (count > 0 && !silent) pushToast({ message: textFor(count) })
+    return count
+  }
+  const undo = holdForUndo(
+    departure.removed.map(({ id }) => id),
+    { send: () => send(departure), putBack: () => putBackHeldMessages(db, departure.moveId, departure.removed) }
+  )
+  if (!silent) {
+    pushToast({ message: textFor(moving.length), action: { label: 'Undo', run: () => void takeBack(undo) } })
+  }
+  return moving.length
+}
+
+async function takeBack(undo: () => Promise<boolean>): Promise<void> {
+  try {
+    if (await undo()) useUi.getState().pushToast({ message: 'Action undone' })
+  } catch (error) {
+    toastError(error, 'Could not undo.')
+  }
+}
+
+async function takeAway(
+  candidates: readonly MessageRow[],
+  target: MoveTarget,
+  beforeRemove: MoveOptions['beforeRemove']
+): Promise<Departure> {
+  const moveId = newId()
+  const sources = new Map(candidates.map((row) => [serverIdentity(row), row.folder]))
+  const { messages, bodies, insights, mailMetadata, heldMoves } = db
+  return db.transaction('rw', messages, bodies, insights, mailMetadata, heldMoves, async () => {
+    const cached = await cachedProjections(db, candidates)
+    const removed = cached.filter((row) => {
+      const source = sources.get(serverIdentity(row))
+      return row.gmailMessageId === undefined || source === undefined || !staysAfterMove(row, source, target)
+    })
+    // It may read and write the database on its own account.
+    if (beforeRemove && removed.length > 0) Dexie.ignoreTransaction(() => beforeRemove(removed))
+    trackMoved(removed.map(({ id }) => id))
+    await holdMessages(db, moveId, removed, target)
+    const present = new Set(cached.map(serverIdentity))
+    const moving = candidates.filter((row) => present.has(serverIdentity(row)))
+    return { moveId, target, moving, removed }
+  })
+}
+
+async function send(departure: Departure): Promise<number> {
+  const counts = await Promise.all(serverBatches(departure.moving).map((batch) => sendBatch(batch, departure)))
+  return counts.reduce((sum, count) => sum + count, 0)
+}
+
+/**
+ * Answers how many messages the server has moved: all of the batch, or none. Should the database fail here, the
+ * next start finds the held rows and asks the server about them.
+ */
+async function sendBatch(batch: ServerBatch, { moveId, target, removed }: Departure): Promise<number> {
+  const { accountId, folder, uidValidity, mails } = batch
+  const gmailMessageIds = gmailIdsOf(batch)
+  const named =
+    gmailMessageIds.length > 0 ? { uids: [], gmailMessageIds } : { uids: mails.map(({ uid }) => uid), uidValidity }
+  const identities = new Set(mails.map(serverIdentity))
+  const taken = removed.filter((row) => identities.has(serverIdentity(row)))
+  try {
+    await getBridge().mail.move({ accountId, folder, ...named, target })
+  } catch (error) {
+    await putBackRefused(moveId, taken).catch((failure: unknown) => console.error('[store]', failure))
+    toastError(error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
+    return 0
+  }
+  await settleHeldMessages(db, moveId, taken).catch((error: unknown) => console.error('[store]', error))
+  return mails.length
+}
+
+async function putBackRefused(moveId: string, rows: readonly MessageRow[]): Promise<void> {
+  const ids = rows.map(({ id }) => id)
+  // Or an answer that comes in between would bring them back without what only this computer knows.
+  holdRows(ids)
+  try {
+    await putBackHeldMessages(db, moveId, rows)
+  } finally {
+    releaseRows(ids)
+  }
+}

@@ -1,0 +1,10 @@
+import { useUi } from '../state/ui.ts'
+import { isAccountRemoved } from './configured-account.ts'
+
+/** Tells the user which account couldn't be synced and why. */
+export function reportSyncFailure(email: string | undefined, failure: unknown): void {
+  if (isAccountRemoved(failure)) return
+  console.error('[sync]', email, failure)
+  const reason = failure instanceof Error ? failure.message : 'Sync failed.'
+  useUi.getState().pushToast({ message: `${email ?? 'Account'}: ${reason}`, tone: 'error' })
+}

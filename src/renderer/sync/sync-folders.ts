@@ -1,0 +1,60 @@
+import { singleFlightByKey } from '../../shared/single-flight.ts'
+import { accountById, useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+import { folderKey, INBOX } from '../store/mail-keys.ts'
+import { isAccountRemoved } from './configured-account.ts'
+import {
+  type FolderReference,
+  listedFolders,
+  loadFolders,
+  loadMissingFolderLists,
+  mailboxFolders,
+  useFolders
+} from './folders.ts'
+import { pullFolder } from './pull-folder.ts'
+import { reportSyncFailure } from './report-sync-failure.ts'
+import { syncAll } from './sync-all.ts'
+
+/** Syncs one folder. Never rejects: the user is told of a failure. */
+export function syncFolder(folder: FolderReference): Promise<void> {
+  return folder.folder === INBOX ? syncAll() : syncOtherFolder(folder)
+}
+
+const keyOf = ({ accountId, folder }: FolderReference) => folderKey(accountId, folder)
+
+const syncOtherFolder = singleFlightByKey(async (folder: FolderReference): Promise<void> => {
+  const { setSyncing } = useFolders.getState()
+  setSyncing(keyOf(folder), true)
+  try {
+    await pullFolder(folder)
+  } catch (error) {
+    reportSyncFailure(accountById(useApp.getState().accounts, folder.accountId)?.email, error)
+  } finally {
+    setSyncing(keyOf(folder), false)
+  }
+}, keyOf)
+
+/** Syncs what every account has sent: conversations and contact suggestions live on it. */
+export async function syncSentFolders(): Promise<void> {
+  await Promise.all(useApp.getState().accounts.map(({ id }) => syncSentFolder(id)))
+}
+
+/** The user is not told of a failure. */
+export async function syncSentFolder(accountId: string): Promise<void> {
+  try {
+    if (useFolders.getState().lists[accountId]?.status !== 'ready') await loadFolders(accountId)
+    const [sent] = mailboxFolders('sent', [accountId], useFolders.getState().lists)
+    if (sent) await pullFolder(sent)
+  } catch (error) {
+    if (!isAccountRemoved(error)) console.error('[sync] could not sync the Sent folder:', error)
+  }
+}
+
+/** Syncs what the user can see: the inboxes, the folders of the present view and the Sent folders. */
+export async function refreshMail(): Promise<void> {
+  const accountIds = useApp.getState().accounts.map(({ id }) => id)
+  const { view } = useUi.getState()
+  if (view.kind === 'mailbox') loadMissingFolderLists(accountIds)
+  const folders = listedFolders(view, accountIds, useFolders.getState().lists)
+  await Promise.all([syncAll(), ...folders.map(syncFolder), syncSentFolders()])
+}

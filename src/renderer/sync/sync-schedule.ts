@@ -1,0 +1,38 @@
+const VISIBLE_SYNC_INTERVAL_MS = 120_000
+const HIDDEN_SYNC_INTERVAL_MS = 300_000
+/** A window that gets the focus again so soon shows nothing out of date. */
+const FOCUS_REFRESH_GAP_MS = 15_000
+
+/**
+ * Refreshes at intervals, when the user comes back and when the network does. The first refresh comes one
+ * interval after the start.
+ */
+export function startSyncSchedule(refresh: () => Promise<void>): () => void {
+  let lastRun = Date.now()
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const arm = () => {
+    clearTimeout(timer)
+    const interval = document.visibilityState === 'visible' ? VISIBLE_SYNC_INTERVAL_MS : HIDDEN_SYNC_INTERVAL_MS
+    timer = setTimeout(run, Math.max(0, lastRun + interval - Date.now()))
+  }
+  const run = () => {
+    lastRun = Date.now()
+    arm()
+    refresh().catch((error: unknown) => console.error('[sync]', error))
+  }
+  const onFocus = () => {
+    if (Date.now() - lastRun >= FOCUS_REFRESH_GAP_MS) run()
+  }
+
+  arm()
+  window.addEventListener('focus', onFocus)
+  window.addEventListener('online', run)
+  document.addEventListener('visibilitychange', arm)
+  return () => {
+    clearTimeout(timer)
+    window.removeEventListener('focus', onFocus)
+    window.removeEventListener('online', run)
+    document.removeEventListener('visibilitychange', arm)
+  }
+}

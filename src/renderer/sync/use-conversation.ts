@@ -1,0 +1,81 @@
+import { useMemo } from 'react'
+import type { MailAddress } from '../../shared/email-address.ts'
+import type { SpecialUse } from '../../shared/mail-message.ts'
+import type { PelliwickDB } from '../store/database.ts'
+import { db } from '../store/database.ts'
+import { conversationKey } from '../store/mail-keys.ts'
+import type { MessageRow, StoredMessage } from '../store/message-row.ts'
+import { getFullMessage } from '../store/messages.ts'
+import { useLiveQuery } from '../store/use-live-query.ts'
+import { conversationMessages } from './conversations.ts'
+import { type FolderLists, useFolders } from './folders.ts'
+
+export interface ConversationView {
+  readonly key: string
+  /** The message that was chosen. */
+  readonly anchor: MessageRow
+  /** The oldest first. */
+  readonly messages: readonly MessageRow[]
+}
+
+export interface ThreadSummary {
+  readonly count: number
+  readonly senders: readonly MailAddress[]
+  readonly subject: string
+}
+
+/** A message with its body. */
+export function useMessage(id: string | null): StoredMessage | undefined {
+  return useLiveQuery(`message ${id}`, async () => (id === null ? undefined : getFullMessage(db, id)))
+}
+
+/** The conversation around a message: null when there is none, nothing while it is read. */
+export function useConversation(id: string | null): ConversationView | null | undefined {
+  const found = useLiveQuery(`conversation ${id}`, async () => {
+    const anchor = id === null ? undefined : await db.messages.get(id)
+    return anchor ? { anchor, rows: await threadRows(db, anchor) } : null
+  })
+  const lists = useFolders(({ lists }) => lists)
+  return useMemo(
+    () =>
+      found && {
+        key: conversationKey(found.anchor),
+        anchor: found.anchor,
+        messages: conversationMessages(found.anchor, found.rows, rolesFrom(lists))
+      },
+    [found, lists]
+  )
+}
+
+/** What a row of the list tells of its whole conversation. */
+export function useThreadSummary(row: MessageRow): ThreadSummary | undefined {
+  const { accountId, threadId } = row
+  const rows = useLiveQuery(`thread ${conversationKey(row)}`, () => threadRows(db, { accountId, threadId }))
+  const lists = useFolders(({ lists }) => lists)
+  return useMemo(() => {
+    if (!rows) return undefined
+    const messages = conversationMessages(row, rows, rolesFrom(lists))
+    return {
+      count: messages.length,
+      senders: messages.map(({ from }) => from),
+      subject: messages[0]?.subject ?? row.subject
+    }
+  }, [row, rows, lists])
+}
+
+export async function threadRows(
+  database: PelliwickDB,
+  { accountId, threadId }: Pick<MessageRow, 'accountId' | 'threadId'>
+): Promise<readonly MessageRow[]> {
+  const rows = await database.messages.where('threadId').equals(threadId).toArray()
+  return rows.filter((row) => row.accountId === accountId)
+}
+
+/** What a folder is for, as far as the account's folders are known. */
+export function rolesFrom(lists: FolderLists): (accountId: string, path: string) => SpecialUse | undefined {
+  return (accountId, path) => {
+    const list = lists[accountId]
+    if (list?.status !== 'ready') return undefined
+    return list.folders.find((folder) => folder.path === path)?.specialUse
+  }
+}
