@@ -9,3 +9,19 @@ export function gmailFolderContains(folder: string, labelIds: readonly string[])
   if (!SET_ASIDE.includes(folder) && SET_ASIDE.some((label) => labelIds.includes(label))) return false
   return folder === ALL_MAIL || labelIds.includes(folder)
 }
+
+/** The label that stands for a place to move to. The archive is only the absence of the inbox. */
+export function gmailLabelOf(target: 'archive' | 'trash' | 'inbox' | 'junk' | { readonly path: string }): string {
+  switch (target) {
+    case 'archive':
+      return ALL_MAIL
+    case 'trash':
+      return 'TRASH'
+    case 'inbox':
+      return 'INBOX'
+    case 'junk':
+      return 'SPAM'
+    default:
+      return target.path
+  }
+}

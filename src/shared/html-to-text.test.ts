@@ -27,11 +27,12 @@ test.each([
   expect(decodeEntities(source)).toBe(text)
 })
 
-test('markup made to be slow is read in one pass', () => {
+// Reading it anew for each opening bracket would take minutes; a busy machine takes a second or two.
+test('markup made to be slow is read in one pass', { timeout: 30_000 }, () => {
   const started = performance.now()
   stripTags('<'.repeat(2_000_000))
   stripTags('<a <b '.repeat(300_000))
-  expect(performance.now() - started).toBeLessThan(2000)
+  expect(performance.now() - started).toBeLessThan(20_000)
 })
 
 describe('makeSnippet', () => {

@@ -41,6 +41,19 @@ test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (
   submit.mockClear()
 })
 
+test('pasted files are attached; copied text is text, even with a picture of itself', async () => {
+  const paste = (data: DataTransfer) =>
+    editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
+  const data = new DataTransfer()
+  data.items.add(new File(['x'], 'picture.png', { type: 'image/png' }))
+  paste(data)
+  await vi.waitFor(() => expect(compose().draft?.attachments).toMatchObject([{ filename: 'picture.png' }]))
+  expect(compose().draft?.text).toBe('')
+  data.setData('text/plain', 'a cell')
+  paste(data)
+  expect(compose().draft).toMatchObject({ text: 'a cell', attachments: [{ filename: 'picture.png' }] })
+})
+
 test('undoing never reaches the text of another draft, nor behind a body that was loaded', async () => {
   await userEvent.keyboard('secret')
   open('<p>Next</p>', 'Next')

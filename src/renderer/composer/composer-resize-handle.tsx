@@ -1,20 +1,9 @@
-import { type KeyboardEvent, type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
+import type { KeyboardEvent, RefObject } from 'react'
+import { useEdgeDrag } from '../kit/use-edge-drag.ts'
 import { useApp } from '../state/app.ts'
 import { toastError } from '../state/toast-error.ts'
 import { updatePrefs } from '../store/preferences.ts'
 import { clampComposerHeight, composerHeightForKey, FIXED_MAX_HEIGHT } from './composer-height.ts'
-
-/** Less travel than this is a click. */
-const CLICK_SLOP_PX = 3
-
-interface Drag {
-  readonly pointerId: number
-  readonly startY: number
-  readonly startHeight: number
-  readonly room: number
-  readonly height: number
-  readonly moved: boolean
-}
 
 interface ComposerResizeHandleProps {
   readonly card: RefObject<HTMLElement | null>
@@ -24,48 +13,22 @@ interface ComposerResizeHandleProps {
 /** The card's top edge. While it is dragged, only the card changes; its height is stored once at the end. */
 export function ComposerResizeHandle({ card, minHeight }: ComposerResizeHandleProps) {
   const stored = useApp(({ prefs }) => prefs.composerHeight)
-  const drag = useRef<Drag | null>(null)
-  const wasDragged = useRef(false)
-  const [dragging, setDragging] = useState(false)
-
-  const press = (event: PointerEvent) => {
-    if (event.button !== 0 || !card.current) return
-    event.preventDefault()
-    event.currentTarget.setPointerCapture(event.pointerId)
-    const startHeight = card.current.getBoundingClientRect().height
-    drag.current = {
-      pointerId: event.pointerId,
-      startY: event.clientY,
-      startHeight,
-      room: roomOf(card.current),
-      height: startHeight,
-      moved: false
+  const { handleProps, wasDragged } = useEdgeDrag({
+    axis: 'height',
+    measure: () =>
+      card.current && { startHeight: card.current.getBoundingClientRect().height, room: roomOf(card.current) },
+    show: ({ startHeight, room }, travel) => {
+      const height = clampComposerHeight(startHeight - travel, room, minHeight)
+      if (card.current) {
+        card.current.style.height = `${height}px`
+        card.current.style.maxHeight = FIXED_MAX_HEIGHT
+      }
+      return height
+    },
+    onEnd: (height) => {
+      if (height !== null) saveHeight(height)
     }
-    document.body.dataset.resizing = 'height'
-    setDragging(true)
-  }
-
-  const move = (event: PointerEvent) => {
-    const current = drag.current
-    if (!current || event.pointerId !== current.pointerId || !card.current) return
-    const travel = event.clientY - current.startY
-    if (!current.moved && Math.abs(travel) < CLICK_SLOP_PX) return
-    const height = clampComposerHeight(current.startHeight - travel, current.room, minHeight)
-    drag.current = { ...current, height, moved: true }
-    card.current.style.height = `${height}px`
-    card.current.style.maxHeight = FIXED_MAX_HEIGHT
-  }
-
-  // Releasing, cancelling and losing the capture may all come; only the first finds a drag.
-  const end = () => {
-    const finished = drag.current
-    if (!finished) return
-    drag.current = null
-    delete document.body.dataset.resizing
-    setDragging(false)
-    wasDragged.current = finished.moved
-    if (finished.moved) saveHeight(finished.height)
-  }
+  })
 
   const pressKey = (event: KeyboardEvent) => {
     if (!card.current) return
@@ -75,13 +38,6 @@ export function ComposerResizeHandle({ card, minHeight }: ComposerResizeHandlePr
     event.preventDefault()
     saveHeight(next)
   }
-
-  useEffect(
-    () => () => {
-      if (drag.current) delete document.body.dataset.resizing
-    },
-    []
-  )
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a separator that can be moved is no <hr>.
@@ -94,12 +50,7 @@ export function ComposerResizeHandle({ card, minHeight }: ComposerResizeHandlePr
       aria-valuetext={stored === null ? 'Fits the text' : undefined}
       aria-valuemin={minHeight}
       title="Drag to resize · Double-click to fit the text"
-      data-dragging={dragging || undefined}
-      onPointerDown={press}
-      onPointerMove={move}
-      onPointerUp={end}
-      onPointerCancel={end}
-      onLostPointerCapture={end}
+      {...handleProps}
       onKeyDown={pressKey}
       onDoubleClick={() => {
         if (!wasDragged.current) saveHeight(null)

@@ -1,17 +1,6 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { clampPaneWidth, PANE_LIMITS, type Pane, roomToGrow, widthForKey } from './pane-widths.ts'
-
-/** Less travel than this is a click. */
-const CLICK_SLOP_PX = 3
-
-interface Drag {
-  readonly pointerId: number
-  readonly startX: number
-  readonly startWidth: number
-  readonly widest: number
-  readonly width: number
-  readonly moved: boolean
-}
+import { useEdgeDrag } from './use-edge-drag.ts'
 
 interface ResizeHandleProps {
   readonly pane: Pane
@@ -28,56 +17,30 @@ interface ResizeHandleProps {
  */
 export function ResizeHandle({ pane, label, width, onResize, className = '' }: ResizeHandleProps) {
   const handle = useRef<HTMLDivElement>(null)
-  const drag = useRef<Drag | null>(null)
-  const wasDragged = useRef(false)
-  const [dragging, setDragging] = useState(false)
-
   const paneElement = () => handle.current?.parentElement ?? null
   const show = (pixels: number) => {
     const element = paneElement()
     if (element) element.style.width = `${pixels}px`
   }
 
-  const press = (event: PointerEvent) => {
-    const element = paneElement()
-    if (event.button !== 0 || !element) return
-    event.preventDefault()
-    handle.current?.setPointerCapture(event.pointerId)
-    const startWidth = element.getBoundingClientRect().width
-    drag.current = {
-      pointerId: event.pointerId,
-      startX: event.clientX,
-      startWidth,
-      widest: startWidth + roomToGrow(element),
-      width: startWidth,
-      moved: false
+  const { handleProps, wasDragged } = useEdgeDrag({
+    axis: 'width',
+    measure: () => {
+      const element = paneElement()
+      if (!element) return null
+      const startWidth = element.getBoundingClientRect().width
+      return { startWidth, widest: startWidth + roomToGrow(element) }
+    },
+    show: ({ startWidth, widest }, travel) => {
+      const next = clampPaneWidth(pane, startWidth + travel, widest)
+      show(next)
+      return next
+    },
+    onEnd: (next) => {
+      if (next === null) show(width)
+      else onResize(pane, next)
     }
-    // The style sheet makes mail frames ignore the pointer meanwhile, or they would swallow it.
-    document.body.dataset.resizing = ''
-    setDragging(true)
-  }
-
-  const move = (event: PointerEvent) => {
-    const current = drag.current
-    if (!current || event.pointerId !== current.pointerId) return
-    const travel = event.clientX - current.startX
-    if (!current.moved && Math.abs(travel) < CLICK_SLOP_PX) return
-    const next = clampPaneWidth(pane, current.startWidth + travel, current.widest)
-    drag.current = { ...current, width: next, moved: true }
-    show(next)
-  }
-
-  // Releasing, cancelling and losing the capture may all come; only the first finds a drag.
-  const end = () => {
-    const finished = drag.current
-    if (!finished) return
-    drag.current = null
-    delete document.body.dataset.resizing
-    setDragging(false)
-    wasDragged.current = finished.moved
-    if (finished.moved) onResize(pane, finished.width)
-    else show(width)
-  }
+  })
 
   const pressKey = (event: KeyboardEvent) => {
     const element = paneElement()
@@ -88,13 +51,6 @@ export function ResizeHandle({ pane, label, width, onResize, className = '' }: R
     event.preventDefault()
     onResize(pane, next)
   }
-
-  useEffect(
-    () => () => {
-      if (drag.current) delete document.body.dataset.resizing
-    },
-    []
-  )
 
   const { min, max, initial } = PANE_LIMITS[pane]
   return (
@@ -108,12 +64,7 @@ export function ResizeHandle({ pane, label, width, onResize, className = '' }: R
       aria-valuenow={width}
       aria-valuemin={min}
       aria-valuemax={max}
-      data-dragging={dragging || undefined}
-      onPointerDown={press}
-      onPointerMove={move}
-      onPointerUp={end}
-      onPointerCancel={end}
-      onLostPointerCapture={end}
+      {...handleProps}
       onKeyDown={pressKey}
       onDoubleClick={() => {
         if (!wasDragged.current) onResize(pane, initial)

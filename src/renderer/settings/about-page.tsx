@@ -1,6 +1,7 @@
 import { ArrowUpRight, ListChecks, Mail } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import type { UpdateState, UpdateStatus } from '../../bridge/system.ts'
+import { APP_WEBSITE_LABEL } from '../../shared/product.ts'
 import { formatReaderTime } from '../kit/formats.ts'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { SettingsCard, SettingsRow, SettingsSection } from '../kit/settings-widgets.tsx'
@@ -16,7 +17,7 @@ import {
   setAutoDownloadUpdates,
   useUpdates
 } from '../state/updates.ts'
-import { APP_WEBSITE_LABEL, openWebsite } from '../state/website.ts'
+import { openWebsite } from '../state/website.ts'
 
 declare const __APP_VERSION__: string
 

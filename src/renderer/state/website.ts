@@ -1,8 +1,5 @@
+import { APP_WEBSITE } from '../../shared/product.ts'
 import { getBridge } from './bridge.ts'
-
-export const APP_NAME = 'Pelliwick'
-export const APP_WEBSITE = 'https://pelliwick.example'
-export const APP_WEBSITE_LABEL = 'pelliwick.example'
 
 /** Opens a page of the maker's website in the user's browser. */
 export function openWebsite(path = ''): void {

@@ -1,5 +1,5 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
-import { ALL_MAIL, gmailFolderContains } from '../../shared/gmail-labels.ts'
+import { ALL_MAIL, gmailFolderContains, gmailLabelOf } from '../../shared/gmail-labels.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 /** Folders that aren't labels of the user's own. */
@@ -12,25 +12,10 @@ export function staysAfterMove(row: MessageRow, source: string, target: MoveTarg
 
 /** What the Gmail API makes of a move: a move to the archive, for one, only takes the inbox label away. */
 function labelsAfterMove(labelIds: readonly string[], source: string, target: MoveTarget): string[] {
-  const label = targetLabel(target)
+  const label = gmailLabelOf(target)
   if (label === 'TRASH') return [...labelIds, label]
   const removed = new Set(['TRASH', 'SPAM'])
   if (label !== 'STARRED') removed.add('INBOX')
   if (label !== ALL_MAIL && !SYSTEM_FOLDERS.includes(source)) removed.add(source)
   return [...labelIds.filter((id) => !removed.has(id)), label]
-}
-
-function targetLabel(target: MoveTarget): string {
-  switch (target) {
-    case 'archive':
-      return ALL_MAIL
-    case 'trash':
-      return 'TRASH'
-    case 'junk':
-      return 'SPAM'
-    case 'inbox':
-      return 'INBOX'
-    default:
-      return target.path
-  }
 }

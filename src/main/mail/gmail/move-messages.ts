@@ -1,5 +1,5 @@
-import type { MoveRequest, MoveTarget } from '../../../bridge/mail.ts'
-import { ALL_MAIL } from '../../../shared/gmail-labels.ts'
+import type { MoveRequest } from '../../../bridge/mail.ts'
+import { ALL_MAIL, gmailLabelOf } from '../../../shared/gmail-labels.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { labelsSchema } from './api-schemas.ts'
 import { type GmailSession, messagePath } from './gmail-session.ts'
@@ -17,7 +17,7 @@ interface Move {
 export async function moveMessages(session: GmailSession, request: MoveRequest): Promise<void> {
   const { folder, gmailMessageIds = [] } = request
   if (folder === 'DRAFT') throw new UserFacingError(DRAFT_MESSAGE)
-  const target = targetLabel(request.target)
+  const target = gmailLabelOf(request.target)
   if (target === 'SENT' || target === 'DRAFT') {
     throw new UserFacingError('Gmail manages Sent and Drafts automatically. Choose another folder.')
   }
@@ -55,20 +55,5 @@ function labelChange(labelIds: readonly string[], { target, userLabel }: Move) {
       ...(leavesInbox ? ['INBOX'] : []),
       ...(leavesLabel ? [userLabel] : [])
     ]
-  }
-}
-
-function targetLabel(target: MoveTarget): string {
-  switch (target) {
-    case 'archive':
-      return ALL_MAIL
-    case 'trash':
-      return 'TRASH'
-    case 'inbox':
-      return 'INBOX'
-    case 'junk':
-      return 'SPAM'
-    default:
-      return target.path
   }
 }
