@@ -4,6 +4,7 @@ import { accountById, useApp } from '../state/app.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { useMessage } from '../sync/use-conversation.ts'
 import { AttachmentList } from './attachment-list.tsx'
+import { CodeCard } from './code-card.tsx'
 import { MessageHeader } from './message-header.tsx'
 import { ReaderBody } from './reader-body.tsx'
 import { useCameNear } from './use-came-near.ts'
@@ -34,6 +35,7 @@ function OpenMessage({ row, onCollapse }: ExpandedMessageProps) {
 function MessageContent({ message }: { readonly message: MailMessage }) {
   return (
     <div className="flex flex-col gap-3 pt-1 pb-5">
+      <CodeCard message={message} />
       <AttachmentList message={message} />
       <ReaderBody message={message} />
     </div>
