@@ -5,6 +5,7 @@ import type { MessageRow } from '../store/message-row.ts'
 import { useMessage } from '../sync/use-conversation.ts'
 import { AttachmentList } from './attachment-list.tsx'
 import { CodeCard } from './code-card.tsx'
+import { InviteCard } from './invite-card.tsx'
 import { MessageHeader } from './message-header.tsx'
 import { ReaderBody } from './reader-body.tsx'
 import { useCameNear } from './use-came-near.ts'
@@ -36,6 +37,7 @@ function MessageContent({ message }: { readonly message: MailMessage }) {
   return (
     <div className="flex flex-col gap-3 pt-1 pb-5">
       <CodeCard message={message} />
+      <InviteCard message={message} />
       <AttachmentList message={message} />
       <ReaderBody message={message} />
     </div>
