@@ -39,6 +39,7 @@ export function ReaderPane() {
           <div
             key={conversation.key}
             data-reader-scroll
+            tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
             // Out of sight it keeps its size, and with it the place that was reached.
             className={`overflow-y-auto ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
