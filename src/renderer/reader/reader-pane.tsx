@@ -4,7 +4,7 @@ import { useCompose } from '../composer/compose-store.ts'
 import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
 import { useLabels } from '../insights/use-labels.ts'
-import { READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
 import { useUi } from '../state/ui.ts'
 import { type Conversation, useConversation } from '../sync/use-conversation.ts'
 import { useAutoMarkRead } from './auto-mark-read.ts'
@@ -29,7 +29,8 @@ export function ReaderPane() {
   return (
     <section
       aria-label="Reader"
-      style={{ minWidth: READER_MIN_WIDTH }}
+      // In a window enlarged so far that nothing else fits beside it, it takes what there is.
+      style={{ minWidth: `min(${READER_MIN_WIDTH}px, 100vw - ${RAIL_WIDTH}px)` }}
       // For a moment the pane still shows the conversation before the one that was chosen.
       className={`flex flex-1 flex-col ${loading ? 'pointer-events-none' : ''}`}
     >
