@@ -133,7 +133,7 @@ test('the keyboard keeps its place when what it was on goes away', async () => {
   await page.keyboard.press('j')
   await page.getByTitle('Message body').focus()
   await page.keyboard.press('j')
-  await expect.poll(() => focusedName(page)).toContain('Forgeyard')
+  await expect.poll(() => focusedName(page)).toContain('Papertrail')
   await page.close()
 })
 
