@@ -5,6 +5,7 @@ import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
 import { useLabels } from '../insights/use-labels.ts'
 import { RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { useUi } from '../state/ui.ts'
 import { type Conversation, useConversation } from '../sync/use-conversation.ts'
 import { useAutoMarkRead } from './auto-mark-read.ts'
@@ -43,7 +44,7 @@ export function ReaderPane() {
             tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
             // Out of sight it keeps its size, and with it the place that was reached.
-            className={`overflow-y-auto ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
+            className={`overflow-y-auto ${INNER_FOCUS_RING} ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
           >
             <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
               <ConversationView conversation={conversation} labels={labels} />
