@@ -101,9 +101,12 @@ test('the head of a message folds it, but not its controls or selecting its text
   await page.getByText('To: me · me@example.org').click()
   await expect.poll(frames).toEqual([])
   await page.getByText('Line 2').click()
-  ;(sender.element() as HTMLElement).focus()
+  // The focus goes along.
+  await expect.element(sender).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   await expect.poll(frames).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(openTexts).toEqual(['Text 2'])
 })
 
 test('a message answers itself, the toolbar the newest of all folders', async () => {
