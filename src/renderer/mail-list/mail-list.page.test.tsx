@@ -78,6 +78,23 @@ test('what is in view stays there when the rows change their height', async () =
   await expect.poll(() => isInView(150)).toBe(true)
 })
 
+test('no line leaves a gap or covers the next when the rows change their height', async () => {
+  root.render(<MailListPane fill />)
+  await expect.poll(() => row(300).element().closest('button')?.offsetHeight).toBe(48)
+  await expect.poll(gaps).toEqual([])
+})
+
+/** Between each drawn line and the next, in the order that they stand in. */
+function gaps(): number[] {
+  const lines = [...document.querySelectorAll<HTMLElement>('[data-mail-list-scroll] [data-index]')]
+    .toSorted((a, b) => Number(a.dataset.index) - Number(b.dataset.index))
+    .map((line) => line.getBoundingClientRect())
+  return lines.slice(1).flatMap(({ top }, index) => {
+    const gap = Math.round(top - (lines[index]?.bottom ?? top))
+    return gap === 0 ? [] : [gap]
+  })
+}
+
 test('clicks with the keys held check mail, and what is done acts on all of it', async () => {
   await userEvent.keyboard('{ControlOrMeta>}')
   await row(300).click()

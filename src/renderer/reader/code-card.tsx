@@ -18,12 +18,12 @@ export function CodeCard({ message }: { readonly message: MailMessage }) {
   )
   if (code === null) return null
   return (
-    <section aria-label="Verification code" className={`${cardClass} flex flex-wrap items-end justify-between gap-3`}>
-      <div className="flex flex-col gap-2.5">
-        <h2 className="font-semibold text-muted text-xs">Verification code</h2>
+    <section aria-label="Verification code" className={cardClass}>
+      <h2 className="font-semibold text-muted text-xs">Verification code</h2>
+      <div className="mt-2.5 flex flex-wrap items-center gap-x-5 gap-y-3">
         <CodeTiles code={code} />
+        <CopyButton key={code} code={code} />
       </div>
-      <CopyButton key={code} code={code} />
     </section>
   )
 }
@@ -82,7 +82,7 @@ function CopyButton({ code }: { readonly code: string }) {
       type="button"
       aria-label={copied ? 'Code copied' : `Copy code ${code}`}
       onClick={copy}
-      className={`${pillTinted} h-9`}
+      className={pillTinted}
     >
       <Icon aria-hidden size={16} />
       {copied ? 'Copied' : 'Copy code'}

@@ -1,16 +1,24 @@
 import { useRef } from 'react'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { isBuilt } from '../../shared/not-yet.ts'
+import { useMailTodos } from '../insights/todos.ts'
+import { useInsight } from '../insights/use-insight.ts'
 import { accountById, useApp } from '../state/app.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { useMessage } from '../sync/use-conversation.ts'
 import { AttachmentList } from './attachment-list.tsx'
 import { CodeCard } from './code-card.tsx'
+import { InviteCard } from './invite-card.tsx'
+import { MailSummary } from './mail-summary.tsx'
+import { MailTodos } from './mail-todos.tsx'
 import { MessageHeader } from './message-header.tsx'
 import { ReaderBody } from './reader-body.tsx'
 import { useCameNear } from './use-came-near.ts'
 
 interface ExpandedMessageProps {
   readonly row: MessageRow
+  /** It is the message that was chosen in the list. */
+  readonly focus: boolean
   readonly onCollapse?: () => void
 }
 
@@ -21,23 +29,37 @@ export function ExpandedMessage(props: ExpandedMessageProps) {
 }
 
 /** Who wrote a message, what was found in it, and its text. */
-function OpenMessage({ row, onCollapse }: ExpandedMessageProps) {
+function OpenMessage({ row, focus, onCollapse }: ExpandedMessageProps) {
   const message = useMessage(row.id)
   const account = useApp(({ accounts }) => accountById(accounts, row.accountId))
   return (
     <>
       <MessageHeader message={message ?? row} account={account} onCollapse={onCollapse} />
-      {message ? <MessageContent message={message} /> : <div className="h-48" />}
+      {message ? <MessageContent message={message} focus={focus} /> : <div className="h-48" />}
     </>
   )
 }
 
-function MessageContent({ message }: { readonly message: MailMessage }) {
+interface MessageContentProps {
+  readonly message: MailMessage
+  readonly focus: boolean
+}
+
+function MessageContent({ message, focus }: MessageContentProps) {
+  const insight = useInsight(message.id)
+  const todos = useMailTodos(message.id)
   return (
     <div className="flex flex-col gap-3 pt-1 pb-5">
       <CodeCard message={message} />
+      {isBuilt('ai-summaries') && (
+        <>
+          <MailSummary message={message} insight={insight} focus={focus} />
+          {todos && <MailTodos todos={todos} />}
+        </>
+      )}
+      <InviteCard message={message} />
       <AttachmentList message={message} />
-      <ReaderBody message={message} />
+      <ReaderBody message={message} insight={insight} />
     </div>
   )
 }

@@ -33,6 +33,11 @@ interface Translations {
 /** The translations of this window; a reloaded page has none. */
 export const useTranslations = create<Translations>()(() => ({ byMail: new Map(), shown: new Set() }))
 
+/** The translation that stands in the mail's place, if one does. */
+export function useShownTranslation(mailId: string): Translation | undefined {
+  return useTranslations(({ byMail, shown }) => (shown.has(mailId) ? byMail.get(mailId) : undefined))
+}
+
 let lastRun = 0
 
 /** Translates a mail in place, from where an earlier try has stopped. */
