@@ -40,8 +40,8 @@ export function ReaderPane() {
             key={conversation.key}
             data-reader-scroll
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
-            // Out of sight it keeps its size, and with it the place that was reached.
-            className={`overflow-y-auto ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
+            // Out of sight it stays laid out, at its least height: a higher one could move the place that was reached.
+            className={`overflow-y-auto ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
           >
             <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
               <ConversationView conversation={conversation} labels={labels} />
