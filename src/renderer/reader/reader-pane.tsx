@@ -17,7 +17,7 @@ const NO_LABELS = [] as const
 
 /** The open conversation and the draft that is being written. */
 export function ReaderPane() {
-  const { conversation, loading } = useShownConversation()
+  const conversation = useShownConversation()
   const hasDraft = useCompose(({ draft }) => draft !== null)
   const layout = useCompose(({ layout }) => layout)
   const labels = useLabels() ?? NO_LABELS
@@ -27,12 +27,7 @@ export function ReaderPane() {
   const replyTarget = conversation?.messages.at(-1)
   const covered = hasDraft && layout === 'expanded'
   return (
-    <section
-      aria-label="Reader"
-      style={{ minWidth: READER_MIN_WIDTH }}
-      // For a moment the pane still shows the conversation before the one that was chosen.
-      className={`flex flex-1 flex-col ${loading ? 'pointer-events-none' : ''}`}
-    >
+    <section aria-label="Reader" style={{ minWidth: READER_MIN_WIDTH }} className="flex flex-1 flex-col">
       <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
         {conversation && (
@@ -57,14 +52,11 @@ export function ReaderPane() {
 }
 
 /** Until the chosen conversation is read, the one before it stays, or the pane would flicker with each step. */
-function useShownConversation(): {
-  readonly conversation: Conversation | null | undefined
-  readonly loading: boolean
-} {
+function useShownConversation(): Conversation | null | undefined {
   const chosen = useConversation(useUi(({ selectedMailId }) => selectedMailId))
   const [shown, setShown] = useState(chosen)
   if (chosen !== undefined && chosen !== shown) setShown(chosen)
-  return { conversation: chosen === undefined ? shown : chosen, loading: chosen === undefined }
+  return chosen ?? shown
 }
 
 function EmptyReader() {
