@@ -102,7 +102,7 @@ test('older mail comes page by page, each asked for once', async () => {
 
   const fetchOlder = vi.spyOn(bridge.mail, 'fetchOlder')
   const both = Promise.all([loadOlderPage(inbox), loadOlderMailIn([inbox])])
-  await vi.waitFor(() => expect(olderMailLoads().size).toBe(1))
+  await expect.poll(() => olderMailLoads().size).toBe(1)
   expect(await both).toEqual([50, { added: 50 }])
   expect(olderMailLoads().size).toBe(0)
   expect(fetchOlder).toHaveBeenCalledTimes(1)
@@ -120,7 +120,7 @@ test('an older page of a mailbox that was numbered anew starts a sync instead', 
   await renumber(account)
   const uidValidity = (await rows())[0]?.uidValidity
   expect(await loadOlderPage({ accountId: account.id, folder: INBOX })).toBe(0)
-  await vi.waitFor(async () => expect((await rows())[0]?.uidValidity).not.toBe(uidValidity))
+  await expect.poll(async () => (await rows())[0]?.uidValidity).not.toBe(uidValidity)
 })
 
 test('one failing account is told of and stops no other', async () => {
