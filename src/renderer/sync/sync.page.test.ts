@@ -114,6 +114,20 @@ test('older mail comes page by page, each asked for once', async () => {
   expect(await db.messages.count()).toBe(120)
 })
 
+test('a folder that was empty at first has older mail once much has come', async () => {
+  const inbox = { accountId: account.id, folder: INBOX }
+  await syncAll()
+  expect(await loadOlderPage(inbox)).toBe(0)
+  expect(await hasOlderMailIn([inbox])).toBe(false)
+  await syncAll()
+  expect(await hasOlderMailIn([inbox])).toBe(false)
+
+  await deliverMany(60)
+  await syncAll()
+  expect(await loadOlderPage(inbox)).toBe(10)
+  expect(await db.messages.count()).toBe(60)
+})
+
 test('an older page of a mailbox that was numbered anew starts a sync instead', async () => {
   await deliverMany(60)
   await syncAll()
