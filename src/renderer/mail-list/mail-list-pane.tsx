@@ -62,7 +62,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
       aria-label="Mail"
       data-testid="mail-list"
       style={{ minWidth: PANE_LIMITS.list.min, ...(!fill && { width }) }}
-      className={`relative flex flex-col ${fill ? 'flex-1' : 'shrink-0 border-line border-r-[0.5px]'}`}
+      className={`relative flex flex-col ${fill ? 'flex-1' : 'border-line border-r-[0.5px]'}`}
     >
       {checking && rows ? <BulkActionBar rows={rows} fill={fill} /> : <ListHeader fill={fill} />}
       <ViewTitle />

@@ -27,7 +27,7 @@ export function Sidebar() {
     <aside
       aria-label="Sidebar"
       style={{ width }}
-      className={`relative flex min-w-[200px] shrink-0 flex-col bg-panel ${shape}`}
+      className={`relative flex min-w-[200px] flex-col bg-panel ${shape}`}
     >
       <SidebarTopBar />
       <div className="px-3 pb-2">
