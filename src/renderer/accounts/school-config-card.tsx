@@ -48,6 +48,6 @@ export function SchoolConfigCard({ config, login, open, onToggle }: SchoolConfig
   )
 }
 
-export function endpointLabel({ host, port, secure }: Endpoint): string {
+function endpointLabel({ host, port, secure }: Endpoint): string {
   return `${host}:${port} · ${secure ? 'SSL/TLS' : 'STARTTLS'}`
 }

@@ -89,7 +89,7 @@ const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
 }
 
 /** The tab to show for the one that is stored. */
-export function availableSettingsTab(tab: SettingsTab): SettingsTab {
+function availableSettingsTab(tab: SettingsTab): SettingsTab {
   return PAGES[tab] ? tab : 'accounts'
 }
 
