@@ -1,3 +1,4 @@
+import { isBuilt } from '../../shared/not-yet.ts'
 import { comboKeys, comboLabel, keycap } from '../state/key-labels.ts'
 
 /** Stands among the keys for a click with the mouse. */
@@ -44,7 +45,7 @@ const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
       shortcut('Close the message', ['Escape']),
       shortcut('Search mail', ['/']),
       shortcut('Show or hide the sidebar', ['Meta', '/']),
-      shortcut('Show or hide Pelliwick AI', ['Meta', 'j']),
+      ...(isBuilt('assistant') ? [shortcut('Show or hide Pelliwick AI', ['Meta', 'j'])] : []),
       shortcut('Show keyboard shortcuts', ['?'])
     ]
   },
