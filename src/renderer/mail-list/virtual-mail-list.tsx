@@ -29,6 +29,8 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
   const checked = useUi(({ checked }) => checked)
   const [menuMailId, setMenuMailId] = useState<string | null>(null)
   const { menuMail, menuTargets } = useMenuTargets(messages, checked.ids, menuMailId)
+  // A row that leaves takes its menu along, and an undo brings back only the row.
+  if (menuMailId !== null && !menuMail) setMenuMailId(null)
 
   const lines = useMemo(() => listLines(messages, activity), [messages, activity])
   // The same function for the same lines, or every drawing would measure all of them again.

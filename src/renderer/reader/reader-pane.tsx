@@ -18,7 +18,7 @@ const NO_LABELS = [] as const
 
 /** The open conversation and the draft that is being written. */
 export function ReaderPane() {
-  const { conversation, loading } = useShownConversation()
+  const conversation = useShownConversation()
   const hasDraft = useCompose(({ draft }) => draft !== null)
   const layout = useCompose(({ layout }) => layout)
   const labels = useLabels() ?? NO_LABELS
@@ -32,8 +32,7 @@ export function ReaderPane() {
       aria-label="Reader"
       // In a window enlarged so far that nothing else fits beside it, it takes what there is.
       style={{ minWidth: `min(${READER_MIN_WIDTH}px, 100vw - ${RAIL_WIDTH}px)` }}
-      // For a moment the pane still shows the conversation before the one that was chosen.
-      className={`flex flex-1 flex-col ${loading ? 'pointer-events-none' : ''}`}
+      className="flex flex-1 flex-col"
     >
       <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
@@ -43,8 +42,8 @@ export function ReaderPane() {
             data-reader-scroll
             tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
-            // Out of sight it keeps its size, and with it the place that was reached.
-            className={`overflow-y-auto ${INNER_FOCUS_RING} ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
+            // Out of sight it stays laid out, at its least height: a higher one could move the place that was reached.
+            className={`overflow-y-auto ${INNER_FOCUS_RING} ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
           >
             <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
               <ConversationView conversation={conversation} labels={labels} />
@@ -60,14 +59,11 @@ export function ReaderPane() {
 }
 
 /** Until the chosen conversation is read, the one before it stays, or the pane would flicker with each step. */
-function useShownConversation(): {
-  readonly conversation: Conversation | null | undefined
-  readonly loading: boolean
-} {
+function useShownConversation(): Conversation | null | undefined {
   const chosen = useConversation(useUi(({ selectedMailId }) => selectedMailId))
   const [shown, setShown] = useState(chosen)
   if (chosen !== undefined && chosen !== shown) setShown(chosen)
-  return { conversation: chosen === undefined ? shown : chosen, loading: chosen === undefined }
+  return chosen ?? shown
 }
 
 function EmptyReader() {

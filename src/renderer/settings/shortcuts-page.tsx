@@ -1,3 +1,4 @@
+import { isBuilt } from '../../shared/not-yet.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { comboKeys, comboLabel, keycap } from '../state/key-labels.ts'
 
@@ -45,7 +46,7 @@ const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
       shortcut('Close the message', ['Escape']),
       shortcut('Search mail', ['/']),
       shortcut('Show or hide the sidebar', ['Meta', '/']),
-      shortcut('Show or hide Pelliwick AI', ['Meta', 'j']),
+      ...(isBuilt('assistant') ? [shortcut('Show or hide Pelliwick AI', ['Meta', 'j'])] : []),
       shortcut('Show keyboard shortcuts', ['?'])
     ]
   },

@@ -12,11 +12,7 @@ export function topmostDialog(): Element | undefined {
 
 /** Whether keys go into a text. */
 export function isTyping(target: EventTarget | null = document.activeElement): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable || target.matches('input, textarea, select')) &&
-    !target.matches('input[type="checkbox"], input[type="radio"]')
-  )
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 }
 
 export function isInDialog(target: EventTarget | null): boolean {
