@@ -11,7 +11,7 @@ import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
-import { keepFocus } from './keep-focus.ts'
+import { keepKeyboardPlace } from './keep-keyboard-place.ts'
 import { SidebarRail } from './rail.tsx'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import { Toasts } from './toasts.tsx'
@@ -19,7 +19,7 @@ import { Toasts } from './toasts.tsx'
 /** The whole window below the root. */
 export function AppShell() {
   useShortcuts()
-  useEffect(keepFocus, [])
+  useEffect(keepKeyboardPlace, [])
   const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
   const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
   const readerOpen = useReaderOpen()

@@ -14,7 +14,7 @@ const MAX_VISITED = 100
  * Keeps the keyboard's place in the window: steps through the list take it along, and when the control that has it
  * goes away, it returns to where it was before.
  */
-export function keepFocus(): () => void {
+export function keepKeyboardPlace(): () => void {
   const listening = new AbortController()
   const { signal } = listening
   let visited: readonly HTMLElement[] = []
