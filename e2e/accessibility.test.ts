@@ -64,7 +64,6 @@ const SCREENS: Readonly<Record<string, Steps>> = {
   'the layouts': settings('Inbox'),
   'the signatures': settings('Composing'),
   'the safety settings': settings('Safety'),
-  'the languages': settings('Language'),
   'the shortcuts': settings('Shortcuts'),
   'the advanced settings': settings('Advanced'),
   'the program itself': settings('About'),
