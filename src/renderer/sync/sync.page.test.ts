@@ -7,6 +7,7 @@ import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import { patchMessage } from '../store/patch-messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
+import { until } from '../testing/until.ts'
 import { hasOlderMailIn, loadOlderMailIn, loadOlderPage, olderMailLoads } from './older-mail.ts'
 import { onInboxSynced, syncAll } from './sync-all.ts'
 import { refreshMail, syncFolder } from './sync-folders.ts'
@@ -134,7 +135,7 @@ test('an older page of a mailbox that was numbered anew starts a sync instead', 
   await renumber(account)
   const uidValidity = (await rows())[0]?.uidValidity
   expect(await loadOlderPage({ accountId: account.id, folder: INBOX })).toBe(0)
-  await vi.waitFor(async () => expect((await rows())[0]?.uidValidity).not.toBe(uidValidity))
+  await until(async () => (await rows()).some((row) => row.uidValidity !== uidValidity))
 })
 
 test('one failing account is told of and stops no other', async () => {
