@@ -7,7 +7,6 @@ import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import { patchMessage } from '../store/patch-messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
-import { until } from '../testing/until.ts'
 import { hasOlderMailIn, loadOlderMailIn, loadOlderPage, olderMailLoads } from './older-mail.ts'
 import { onInboxSynced, syncAll } from './sync-all.ts'
 import { refreshMail, syncFolder } from './sync-folders.ts'
@@ -103,7 +102,7 @@ test('older mail comes page by page, each asked for once', async () => {
 
   const fetchOlder = vi.spyOn(bridge.mail, 'fetchOlder')
   const both = Promise.all([loadOlderPage(inbox), loadOlderMailIn([inbox])])
-  await vi.waitFor(() => expect(olderMailLoads().size).toBe(1))
+  await expect.poll(() => olderMailLoads().size).toBe(1)
   expect(await both).toEqual([50, { added: 50 }])
   expect(olderMailLoads().size).toBe(0)
   expect(fetchOlder).toHaveBeenCalledTimes(1)
@@ -135,7 +134,7 @@ test('an older page of a mailbox that was numbered anew starts a sync instead', 
   await renumber(account)
   const uidValidity = (await rows())[0]?.uidValidity
   expect(await loadOlderPage({ accountId: account.id, folder: INBOX })).toBe(0)
-  await until(async () => (await rows()).some((row) => row.uidValidity !== uidValidity))
+  await expect.poll(async () => (await rows())[0]?.uidValidity).not.toBe(uidValidity)
 })
 
 test('one failing account is told of and stops no other', async () => {
