@@ -1,4 +1,5 @@
 // Test files run one after another in the same browser profile. Each finds it empty.
+export {}
 
 localStorage.clear()
 for (const { name } of await indexedDB.databases()) if (name !== undefined) await deleteDatabase(name)
