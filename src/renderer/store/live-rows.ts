@@ -110,32 +110,46 @@ export class LiveRows {
     if (current()) this.publish([...loaded.values()], true)
   }
 
-  private newest(folder: string): Promise<readonly MessageRow[]> {
-    return this.database.messages
-      .where('[folder+date]')
-      .between([folder, Dexie.minKey], [folder, Dexie.maxKey])
-      .reverse()
-      .filter((row) => this.includes(row))
-      .limit(FIRST_ROWS)
-      .toArray()
+  private async newest(folder: string): Promise<readonly MessageRow[]> {
+    const rows = await Promise.all(
+      (await this.accountsOf(folder)).map((accountId) =>
+        this.byDate(accountId, folder).reverse().limit(FIRST_ROWS).toArray()
+      )
+    )
+    return rows
+      .flat()
+      .sort((a, b) => b.date - a.date)
+      .slice(0, FIRST_ROWS)
   }
 
   private async *pages(folder: string): AsyncGenerator<readonly MessageRow[]> {
-    let from: number | typeof Dexie.minKey = Dexie.minKey
-    let size = ROWS_AT_ONCE
-    for (;;) {
-      const rows: readonly MessageRow[] = await this.database.messages
-        .where('[folder+date]')
-        .between([folder, from], [folder, Dexie.maxKey], true, true)
-        .limit(size)
-        .toArray()
-      yield rows
-      const last = rows.at(-1)
-      if (!last || rows.length < size) return
-      // The next page begins with this one's last date; where that date fills a page, it takes a larger one.
-      size = last.date === from ? size * 2 : ROWS_AT_ONCE
-      from = last.date
+    for (const accountId of await this.accountsOf(folder)) {
+      let from: number | typeof Dexie.minKey = Dexie.minKey
+      let size = ROWS_AT_ONCE
+      for (;;) {
+        const rows: readonly MessageRow[] = await this.byDate(accountId, folder, from).limit(size).toArray()
+        yield rows
+        const last = rows.at(-1)
+        if (!last || rows.length < size) break
+        // The next page begins with this one's last date; where that date fills a page, it takes a larger one.
+        size = last.date === from ? size * 2 : ROWS_AT_ONCE
+        from = last.date
+      }
     }
+  }
+
+  /** Account by account: one that has a full folder of the same name must not slow the others down. */
+  private byDate(accountId: string, folder: string, from: number | typeof Dexie.minKey = Dexie.minKey) {
+    return this.database.messages
+      .where('[accountId+folder+date]')
+      .between([accountId, folder, from], [accountId, folder, Dexie.maxKey], true, true)
+  }
+
+  private async accountsOf(folder: string): Promise<readonly string[]> {
+    const wanted = this.sources.filter((source) => source.folder === folder).map(({ accountId }) => accountId)
+    const named = wanted.filter((accountId) => accountId !== undefined)
+    if (named.length === wanted.length) return named
+    return (await this.database.messages.orderBy('accountId').uniqueKeys()).map(String)
   }
 
   private includes({ accountId, folder }: MessageRow): boolean {
