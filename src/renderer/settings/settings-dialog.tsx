@@ -164,6 +164,8 @@ function NavItem({ tab, active, badge, onClick }: NavItemProps) {
     <button
       type="button"
       aria-current={active ? 'page' : undefined}
+      // biome-ignore lint/a11y/noAutofocus: the dialog opens at its current page, not at the first one.
+      autoFocus={active}
       onClick={onClick}
       className={`flex h-9 items-center gap-2.5 rounded-xl px-2.5 text-left transition-colors ${FOCUS_RING} ${active ? 'bg-fill-strong font-medium' : 'hover:bg-fill'}`}
     >

@@ -60,6 +60,7 @@ function SidebarTopBar() {
       <span className="font-semibold text-[15px]">{currentOs() === 'mac' ? '' : APP_NAME}</span>
       <IconButton
         label={`Hide sidebar (${comboLabel(['Meta', '/'])})`}
+        data-place="sidebar-toggle"
         className="text-muted"
         onClick={() => useUi.getState().toggleSidebar()}
       >
