@@ -46,6 +46,9 @@ const isInView = (uid: number) => {
   return place !== undefined && area !== undefined && place.top > area.top && place.bottom < area.bottom
 }
 
+/** So long after the last movement the list still takes itself for scrolling, and measures its lines later. */
+const SCROLLING_MS = 150
+
 async function scrollTo(uid: number): Promise<void> {
   const area = document.querySelector('[data-mail-list-scroll]')
   // Rows turn out higher or lower than expected once they are drawn, so this may take some steps.
@@ -66,6 +69,8 @@ async function scrollTo(uid: number): Promise<void> {
       return rests
     })
     .toBe(true)
+  const restsSince = performance.now()
+  await expect.poll(() => performance.now() - restsSince).toBeGreaterThan(SCROLLING_MS)
 }
 
 test('new mail shows itself at the top, and moves nothing for someone who has scrolled down', async () => {

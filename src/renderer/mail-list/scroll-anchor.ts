@@ -16,8 +16,12 @@ export function useScrollAnchor(
 ): void {
   const anchor = useRef<{ readonly key: string; readonly start: number } | null>(null)
   const drawn = useRef({ lines, variant })
+  // A line above the view that turns out higher or lower moves the view by itself. In a drawing in which lines come
+  // and go it must not: that is part of the way that the anchor has moved.
+  if (drawn.current.lines !== lines) list.shouldAdjustScrollPositionOnItemSizeChange = () => false
 
   useLayoutEffect(() => {
+    list.shouldAdjustScrollPositionOnItemSizeChange = undefined
     const previous = drawn.current
     drawn.current = { lines, variant }
     const area = scrollArea.current
@@ -31,6 +35,8 @@ export function useScrollAnchor(
       if (index > 0) list.scrollToIndex(index, { align: 'start' })
       return
     }
+    // Asking for the height takes in what has just been measured.
+    list.getTotalSize()
     const moved = (list.measurementsCache[index]?.start ?? start) - start
     if (area.scrollTop > 0 && moved !== 0) area.scrollTop += moved
   })
