@@ -55,9 +55,13 @@ function scrollToSelection(list: ListVirtualizer, lines: ListLines, mailId: stri
   const index = lines.indexOf(mailId)
   if (index === -1) return
   const top = lines.at(index - 1)?.kind === 'header' ? index - 1 : index
-  const start = list.measurementsCache[top]?.start ?? 0
-  if (start < (list.scrollOffset ?? 0)) list.scrollToIndex(top, { align: 'start' })
-  else list.scrollToIndex(index, { align: 'auto' })
+  // The list itself learns only with the next event where it has been scrolled to.
+  const { scrollTop = 0, clientHeight = 0 } = list.scrollElement ?? {}
+  list.getTotalSize()
+  const { measurementsCache } = list
+  // With nothing to do it gets no command: that would end the one which holds the first line in its place.
+  if ((measurementsCache[top]?.start ?? 0) < scrollTop) list.scrollToIndex(top, { align: 'start' })
+  else if ((measurementsCache[index]?.end ?? 0) > scrollTop + clientHeight) list.scrollToIndex(index, { align: 'end' })
 }
 
 /** Follows the open mail and the moving end of a checked range; never a change of the lines alone. */
