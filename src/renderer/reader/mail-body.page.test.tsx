@@ -170,6 +170,19 @@ test('keys reach the window, those that edit stay in the mail', async () => {
   expect(pressed).toEqual(['e', 'Escape', 'k'])
 })
 
+test('the space bar turns the reader’s page', async () => {
+  host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
+  host.dataset.readerScroll = ''
+  const mail = await show({ html: '<div style="height:900px">Long</div>' })
+  await until(() => height() === 900)
+  const press = (shiftKey: boolean) =>
+    mail.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', shiftKey, bubbles: true, cancelable: true }))
+  press(false)
+  await until(() => host.scrollTop === 270)
+  press(true)
+  await until(() => host.scrollTop === 0)
+})
+
 test('a late document of an earlier text doesn’t keep the right one from being served', async () => {
   const opened = vi.spyOn(getBridge().system, 'openExternal').mockResolvedValue()
   const frame = document.createElement('iframe')
