@@ -22,6 +22,8 @@ export default defineConfig({
       {
         extends: './vite.config.ts',
         root: '.',
+        // A bundle of an earlier run may lack a package that is now imported, and loading it midway ends the run.
+        optimizeDeps: { force: true },
         test: {
           name: 'page',
           include: process.env.BENCH ? ['bench/**/*.page.test.ts'] : ['src/renderer/**/*.page.test.{ts,tsx}'],

@@ -5,7 +5,8 @@ import type { RequestChannel } from '../../src/bridge/channels.ts'
 import { createDemoBridge } from '../../src/renderer/demo/demo-bridge.ts'
 import { useApp } from '../../src/renderer/state/app.ts'
 import type { MailAccount } from '../../src/shared/mail-account.ts'
-import type { PageRequest } from '../servers/page-back-end.ts'
+import type { LabelChange } from '../servers/gmail.ts'
+import type { PageRequest, ServerWishes } from '../servers/page-back-end.ts'
 
 const wire = createWire({
   encode: (bytes) => btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join('')),
@@ -13,6 +14,31 @@ const wire = createWire({
 })
 
 const heldAnswers = new Map<string, () => Promise<void>>()
+
+async function ask(channel: string, ...args: readonly unknown[]): Promise<unknown> {
+  const body = wire.encode({ channel, args } satisfies PageRequest)
+  const response = await fetch(inject('pageBackEnd').url, { method: 'POST', body })
+  const text = await response.text()
+  await heldAnswers.get(channel)?.()
+  const answer = wire.decode(text) as { readonly value?: unknown; readonly error?: string }
+  if (answer.error !== undefined) throw new Error(answer.error)
+  return answer.value
+}
+
+const wish = <Wish extends keyof ServerWishes>(name: Wish, ...args: Parameters<ServerWishes[Wish]>) =>
+  ask(name, ...args) as Promise<Awaited<ReturnType<ServerWishes[Wish]>>>
+
+/**
+ * Gives the page the main process's own accounts and mail, with mail servers behind them; the rest answers as
+ * in the demo. To be called before page code asks for its bridge. A test can replace single methods of what it
+ * answers to let a request fail, and call them directly to be another client of the same mailbox.
+ */
+export function connectRealMail(): Bridge {
+  const { accounts, mail } = createBridge({ invoke: ask, on: () => () => {} }, 'linux')
+  const bridge: Bridge = { ...createDemoBridge(), platform: 'desktop-app', accounts, mail: { ...mail } }
+  globalThis.pelliwick = bridge
+  return bridge
+}
 
 /** Keeps the next answer to such a request from the page: `arrived` tells that it is there, `letGo` hands it over. */
 export function holdAnswer(channel: RequestChannel): { readonly arrived: Promise<void>; readonly letGo: () => void } {
@@ -26,33 +52,27 @@ export function holdAnswer(channel: RequestChannel): { readonly arrived: Promise
   return { arrived: arrived.promise, letGo: released.resolve }
 }
 
-async function ask(channel: string, ...args: readonly unknown[]): Promise<unknown> {
-  const body = wire.encode({ channel, args } satisfies PageRequest)
-  const response = await fetch(inject('pageBackEnd').url, { method: 'POST', body })
-  const text = await response.text()
-  await heldAnswers.get(channel)?.()
-  const answer = wire.decode(text) as { readonly value?: unknown; readonly error?: string }
-  if (answer.error !== undefined) throw new Error(answer.error)
-  return answer.value
-}
-
-/**
- * Gives the page the main process's own accounts and mail, with real servers behind them; the rest answers as
- * in the demo. To be called before page code asks for its bridge. A test can replace single methods of what it
- * answers to hold a request back or let it fail, and call them directly to be another client.
- */
-export function connectRealMail(): Bridge {
-  const { accounts, mail } = createBridge({ invoke: ask, on: () => () => {} }, 'linux')
-  const bridge: Bridge = { ...createDemoBridge(), platform: 'desktop-app', accounts, mail: { ...mail } }
-  globalThis.pelliwick = bridge
-  return bridge
-}
-
 /** Adds an account with an empty mailbox, as the user would, and makes it the page's only one. */
-export async function addMailbox({ accounts }: Bridge, displayName = 'Robin Doe'): Promise<MailAccount> {
+export async function addMailbox({ accounts }: Bridge, provider: 'imap' | 'gmail' = 'imap'): Promise<MailAccount> {
   const { password, imap, smtp } = inject('pageBackEnd')
-  const email = `robin.${crypto.randomUUID().slice(0, 8)}@mail.test`
-  const account = await accounts.add({ provider: 'imap', email, username: email, displayName, password, imap, smtp })
+  const email = `robin.${crypto.randomUUID().slice(0, 8)}@${provider === 'gmail' ? 'gmail.com' : 'mail.test'}`
+  const account = await accounts.add({
+    provider,
+    email,
+    username: email,
+    displayName: 'Robin Doe',
+    password,
+    imap,
+    smtp
+  })
+  useApp.getState().setAccounts([account])
+  return account
+}
+
+/** Signs in to an empty Gmail mailbox, or gives an account that was read over IMAP the Gmail API. */
+export async function connectGmail(previous?: MailAccount): Promise<MailAccount> {
+  const email = previous?.email ?? `robin.${crypto.randomUUID().slice(0, 8)}@gmail.com`
+  const account = await wish('gmail:connect', email, ...(previous ? [previous.id] : []))
   useApp.getState().setAccounts([account])
   return account
 }
@@ -66,18 +86,29 @@ export interface TestMail {
   readonly text?: string
 }
 
-/** Lets mail arrive in an account's folder; `flags` are those of the server's files, such as "S" for seen. */
+/** Lets mail arrive in an IMAP folder; `flags` are those of the server's files, such as "S" for seen. */
 export async function deliverTo(
   { username }: MailAccount,
   mail: TestMail | string,
   place: { readonly mailbox?: string; readonly flags?: string } = {}
 ): Promise<void> {
-  await ask('deliver', username, typeof mail === 'string' ? mail : sourceOf(mail), place)
+  await wish('deliver', username, typeof mail === 'string' ? mail : sourceOf(mail), place)
 }
 
-/** Gives a folder's mail new numbers, as a restored backup does. */
+/** Gives an IMAP folder's mail new numbers, as a restored backup does. */
 export async function renumber({ username }: MailAccount, mailbox = 'INBOX'): Promise<void> {
-  await ask('renumber', username, mailbox)
+  await wish('renumber', username, mailbox)
+}
+
+/** A Gmail mailbox as others change it. */
+export function gmailMailbox({ email }: MailAccount) {
+  return {
+    /** Answers Gmail's id of the new message. */
+    add: (mail: TestMail, labels: readonly string[] = ['INBOX', 'UNREAD']) =>
+      wish('gmail:add', email, sourceOf(mail), { labels }),
+    changeLabels: (id: string, change: LabelChange) => wish('gmail:change-labels', email, id, change),
+    delete: (id: string) => wish('gmail:delete', email, id)
+  }
 }
 
 function sourceOf({

@@ -19,6 +19,7 @@ const NAMES = [
   // Providers whose place a stand-in takes (see names.ts).
   'accounts.google.com',
   '*.googleapis.com',
+  '*.gmail.com',
   'login.microsoftonline.com',
   'outlook.office365.com',
   'smtp.office365.com',

@@ -110,7 +110,8 @@ export function deliver(
     own(path)
   }
   deliveries++
-  const name = `${Date.now()}.M${process.pid}P${deliveries}.localhost`
+  // The server numbers messages in the order of their names.
+  const name = `${Date.now()}.M${process.pid}P${String(deliveries).padStart(6, '0')}.localhost`
   // A message in "cur" has been seen by some client, which is where flags can stand.
   const path = join(maildir, flags ? 'cur' : 'new', flags ? `${name}:2,${flags}` : name)
   writeFileSync(path, message)

@@ -32,7 +32,7 @@ const reversing: Cipher = {
 }
 
 /** The main process's mail services behind their request handlers, with settings of their own. */
-export function startMailBackEnd(others: Omit<MailServicesOptions, 'store' | 'secrets'>): MailBackEnd {
+export function startMailBackEnd(others: Omit<MailServicesOptions, 'store' | 'secrets'> = {}): MailBackEnd {
   const folder = mkdtempSync(join(tmpdir(), 'pelliwick-mail-'))
   const services = createMailServices({
     store: new JsonStore(join(folder, 'accounts.json'), { accounts: [] }),

@@ -4,7 +4,6 @@ import { IPC } from '../bridge/channels.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
 import { registerMailIpc } from './mail/mail-requests.ts'
 import { createMailServices, type MailServices, shutdownMailServices } from './mail/mail-services.ts'
-import { SmtpService } from './mail/smtp/smtp-service.ts'
 import { attachmentActions, clearAttachmentPreviews } from './shell/system-attachments.ts'
 import { systemCipher } from './shell/system-cipher.ts'
 import { registerSystemIpc } from './shell/system-requests.ts'
@@ -46,7 +45,6 @@ export function registerServices({ ipc, windows, prepareForInstall }: Surroundin
   const mail = createMailServices({
     store: new JsonStore(userDataPath('accounts.json'), { accounts: [] }),
     secrets,
-    smtp: new SmtpService(),
     openExternal: (url) => shell.openExternal(url),
     attachments: attachmentActions
   })

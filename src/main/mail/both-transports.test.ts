@@ -9,7 +9,6 @@ import type { MoveTarget, SyncResult } from '../../bridge/mail.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { MailMessage, SpecialUse } from '../../shared/mail-message.ts'
 import type { AttachmentFile } from './mail-transport.ts'
-import { SmtpService } from './smtp/smtp-service.ts'
 
 // What a mailbox does, it does whichever way it is read. These checks ask as the page does.
 
@@ -88,7 +87,6 @@ describe.each(Object.entries(transports))('over %s', (_name, { signIn, receive }
   beforeEach(async () => {
     saved = []
     backEnd = startMailBackEnd({
-      smtp: new SmtpService(),
       openExternal: async (url) => void fetch(url),
       attachments: {
         preview: async () => {},

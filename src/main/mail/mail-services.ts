@@ -6,13 +6,14 @@ import type { SecretStore } from '../storage/secret-store.ts'
 import { usesGmailApi } from './choose-transport.ts'
 import { GmailApiService } from './gmail/gmail-api-service.ts'
 import { ImapService } from './imap/imap-service.ts'
-import type { AttachmentActions, MailTransport, SmtpSender } from './mail-transport.ts'
+import type { AttachmentActions, MailTransport } from './mail-transport.ts'
+import { SmtpService } from './smtp/smtp-service.ts'
 
 /** Everything that the main process has for mailboxes. */
 export interface MailServices {
   readonly accounts: AccountService
   readonly imap: ImapService
-  readonly smtp: SmtpSender
+  readonly smtp: SmtpService
   readonly oauth: OAuthService
   readonly gmail: GmailApiService
   /** Only the desktop program has them. */
@@ -22,7 +23,6 @@ export interface MailServices {
 export interface MailServicesOptions {
   readonly store: AccountsStore
   readonly secrets: SecretStore
-  readonly smtp: SmtpSender
   /** Opens an address in the system's browser, where mailboxes are signed in. */
   readonly openExternal?: OpenExternal
   readonly attachments?: AttachmentActions
@@ -33,7 +33,14 @@ export function createMailServices({ store, secrets, openExternal, ...others }: 
   const accounts = new AccountService(store, secrets, {
     getOAuthAccessToken: (accountId) => oauth.getAccessToken(accountId)
   })
-  return { accounts, imap: new ImapService(accounts), oauth, gmail: new GmailApiService(accounts), ...others }
+  return {
+    accounts,
+    imap: new ImapService(accounts),
+    smtp: new SmtpService(),
+    oauth,
+    gmail: new GmailApiService(accounts),
+    ...others
+  }
 }
 
 export async function shutdownMailServices({ oauth, imap, gmail }: MailServices): Promise<void> {

@@ -61,10 +61,6 @@ export interface MailSender {
   ): Promise<Delivery>
 }
 
-export interface SmtpSender extends MailSender {
-  verify(account: MailAccount, credential: MailCredential): Promise<void>
-}
-
 export interface GmailApi extends MailTransport, MailSender {
   setFlags(accountId: string, folder: string, gmailMessageIds: readonly string[], change: FlagChange): Promise<void>
 }

@@ -5,7 +5,6 @@ import { type IdentityProvider, startIdentityProvider } from '../../../e2e/serve
 import { startMailBackEnd } from '../../../e2e/servers/mailbox.ts'
 import { routeNames } from '../../../e2e/servers/names.ts'
 import { type Smtp, startSmtp } from '../../../e2e/servers/smtp.ts'
-import { SmtpService } from './smtp/smtp-service.ts'
 
 let identity: IdentityProvider
 let google: GmailServer
@@ -31,7 +30,7 @@ afterAll(async () => {
 
 /** The back end with the user's browser beside it. */
 function start() {
-  const backEnd = startMailBackEnd({ smtp: new SmtpService(), openExternal: async (url) => void fetch(url) })
+  const backEnd = startMailBackEnd({ openExternal: async (url) => void fetch(url) })
   onTestFinished(backEnd.stop)
   return backEnd
 }

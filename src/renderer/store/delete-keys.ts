@@ -1,14 +1,15 @@
 import type { Table } from 'dexie'
+import { slicesOf } from './slices.ts'
 
-/** As many single deletions as the page's thread can ask for without a noticeable pause. */
-const KEYS_AT_ONCE = 200
+/** Fewer are gone before a range has been looked at. */
+const MANY = 200
 
 /**
  * Deletes rows by their keys. A whole folder goes as one range when nothing else lies between its keys, which is
  * ten times faster than row by row.
  */
 export async function deleteKeys<Row>(table: Table<Row, string>, keys: readonly string[]): Promise<void> {
-  if (keys.length <= KEYS_AT_ONCE) {
+  if (keys.length <= MANY) {
     await table.bulkDelete([...keys])
     return
   }
@@ -21,7 +22,5 @@ export async function deleteKeys<Row>(table: Table<Row, string>, keys: readonly 
     await range.delete()
     return
   }
-  for (let start = 0; start < present.length; start += KEYS_AT_ONCE) {
-    await table.bulkDelete(present.slice(start, start + KEYS_AT_ONCE))
-  }
+  for (const slice of slicesOf(present)) await table.bulkDelete(slice)
 }

@@ -1,31 +1,56 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
 import type { PelliwickDB } from './database.ts'
-import type { HeldMove } from './held-move.ts'
 import { folderKey } from './mail-keys.ts'
-import { detachMessages } from './mail-metadata.ts'
+import { rememberMetadata } from './mail-metadata.ts'
 import { gmailCopies } from './merge-gmail-message.ts'
-import type { MessageRow } from './message-row.ts'
-import { restoreMessages } from './messages.ts'
+import type { MessageBody, MessageRow } from './message-row.ts'
+import { deleteMessages, restoreMessages } from './messages.ts'
 import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
+import { slicesOf } from './slices.ts'
 import { isGmailCheckpoint, type SyncState } from './sync-state.ts'
 
-/** Takes rows out of the cache and keeps them aside until their move is settled. */
-export async function holdMessages(
+/**
+ * A message that a move has taken away while the server may still hold it where it was. Without this record
+ * it would be lost from view if the page ended before the server had moved it: its folder's checkpoint has
+ * passed it, so no sync would bring it back.
+ */
+export interface HeldMove {
+  /** The action that took it; two may take the same message one after the other. */
+  readonly moveId: string
+  readonly id: string
+  readonly accountId: string
+  readonly row: MessageRow
+  readonly body?: MessageBody
+  readonly target: MoveTarget
+}
+
+/**
+ * Takes messages out of the cache for a move and keeps them aside until it is settled. Their summaries stay: an
+ * undo brings the messages back under the same ids. Runs in the caller's transaction.
+ */
+export async function detachMessages(
   database: PelliwickDB,
   moveId: string,
   rows: readonly MessageRow[],
   target: MoveTarget
 ): Promise<void> {
-  const bodies = await detachMessages(
+  for (const slice of slicesOf(rows)) {
+    const bodies = await database.bodies.bulkGet(slice.map(({ id }) => id))
+    await database.heldMoves.bulkPut(
+      slice.map((row, index): HeldMove => {
+        const body = bodies[index]
+        return { moveId, id: row.id, accountId: row.accountId, row, ...(body && { body }), target }
+      })
+    )
+  }
+  // Their copies in the target folder inherit from what is remembered here.
+  await rememberMetadata(
+    database,
+    rows.filter(({ gmailMessageId }) => gmailMessageId !== undefined)
+  )
+  await deleteMessages(
     database,
     rows.map(({ id }) => id)
-  )
-  const taken = rows.filter(({ id }) => bodies.has(id))
-  await database.heldMoves.bulkPut(
-    taken.map((row): HeldMove => {
-      const body = bodies.get(row.id)
-      return { moveId, id: row.id, accountId: row.accountId, row, ...(body && { body }), target }
-    })
   )
 }
 
@@ -38,7 +63,7 @@ export async function settleHeldMessages(
   const { messages, todos, assistantChats, drafts, heldMoves } = database
   await database.transaction('rw', messages, todos, assistantChats, drafts, heldMoves, async () => {
     const replaced: ReplacedRow[] = []
-    for (const source of rows) {
+    for (const source of rows.filter(({ gmailMessageId }) => gmailMessageId !== undefined)) {
       const [target] = await gmailCopies(database, source.accountId, source.gmailMessageId)
       if (target) replaced.push({ source, target })
     }
@@ -55,10 +80,9 @@ export async function putBackHeldMessages(
 ): Promise<void> {
   const { messages, bodies, syncStates, heldMoves } = database
   await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
-    const held = await heldMoves.bulkGet(rows.map(({ id }) => [moveId, id]))
     await putBack(
       database,
-      held.filter((move) => move !== undefined)
+      rows.map(({ id }) => [moveId, id])
     )
   })
 }
@@ -70,7 +94,7 @@ export async function putBackHeldMessages(
 export async function restoreHeldMessages(database: PelliwickDB): Promise<void> {
   const { messages, bodies, syncStates, heldMoves } = database
   await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
-    const restored = await putBack(database, await heldMoves.toArray())
+    const restored = await putBack(database, await heldMoves.toCollection().primaryKeys())
     for (const rows of Map.groupBy(restored, folderOf).values()) {
       const state = rows[0] && (await syncStates.get([rows[0].accountId, rows[0].folder]))
       if (state) await syncStates.put(await scanFrom(database, state, rows))
@@ -78,32 +102,36 @@ export async function restoreHeldMessages(database: PelliwickDB): Promise<void> 
   })
 }
 
-const folderOf = ({ accountId, folder }: MessageRow) => folderKey(accountId, folder)
+const folderOf = ({ accountId, folder }: Pick<MessageRow, 'accountId' | 'folder'>) => folderKey(accountId, folder)
 
 /**
  * Answers the rows that are back. Those of a folder that has been numbered anew since, or that is no longer
  * synced, would stand for other messages or none.
  */
-async function putBack(database: PelliwickDB, held: readonly HeldMove[]): Promise<MessageRow[]> {
+async function putBack(database: PelliwickDB, keys: readonly [string, string][]): Promise<MessageRow[]> {
   const { messages, syncStates, heldMoves } = database
-  const folders = new Map(held.map(({ row }) => [folderOf(row), [row.accountId, row.folder] as [string, string]]))
-  const states = await syncStates.bulkGet([...folders.values()])
-  const numbered = new Map([...folders.keys()].map((key, index) => [key, states[index]?.uidValidity]))
-  const cached = new Set(
-    await messages
-      .where('id')
-      .anyOf(held.map(({ id }) => id))
-      .primaryKeys()
-  )
-  const missing = held.filter(({ id, row }) => numbered.get(folderOf(row)) === row.uidValidity && !cached.has(id))
-  const rows = missing.map(({ row }) => row)
-  await restoreMessages(
-    database,
-    rows,
-    missing.map(({ body }) => body)
-  )
-  await heldMoves.bulkDelete(held.map(({ moveId, id }) => [moveId, id]))
-  return rows
+  const states = await syncStates.toArray()
+  const numbering = new Map(states.map((state) => [folderOf(state), state.uidValidity]))
+  const restored: MessageRow[] = []
+  for (const slice of slicesOf(keys)) {
+    const held = (await heldMoves.bulkGet(slice)).filter((move) => move !== undefined)
+    const cached = new Set(
+      await messages
+        .where('id')
+        .anyOf(held.map(({ id }) => id))
+        .primaryKeys()
+    )
+    const missing = held.filter(({ id, row }) => numbering.get(folderOf(row)) === row.uidValidity && !cached.has(id))
+    const rows = missing.map(({ row }) => row)
+    await restoreMessages(
+      database,
+      rows,
+      missing.map(({ body }) => body)
+    )
+    await heldMoves.bulkDelete(slice)
+    restored.push(...rows)
+  }
+  return restored
 }
 
 /** Sets the folder's walk through its flags back to right before the first of these rows. */

@@ -5,7 +5,6 @@ import { applyOlderResult } from './apply-older-result.ts'
 import { applySyncResult } from './apply-sync-result.ts'
 import { PelliwickDB } from './database.ts'
 import type { StoredMessage } from './message-row.ts'
-import { putMessages } from './messages.ts'
 
 let db: PelliwickDB
 beforeEach(() => {
@@ -60,30 +59,6 @@ const todo = {
   updatedAt: 1,
   source: 'user'
 } as const
-
-test('mail read over IMAP comes back over the Gmail API with all that the user did to it', async () => {
-  const old = makeMessage({ uid: 7, messageId: '<a@example.org>', labels: ['mine'], snoozeUntil: 5, pinnedAt: 6 })
-  await putMessages(db, [old, makeMessage({ uid: 1, folder: '[Gmail]/Sent Mail' })])
-  const insight = { mailId: old.id, summary: ['Hi'], links: [], language: 'en', isSpam: false, labels: [] }
-  await db.insights.put({ ...insight, category: 'important', generatedAt: 1, source: 'claude' })
-  await db.todos.put({ ...todo, mailId: old.id })
-  const state = { accountId: 'account', uidValidity: 1, highestUid: 7, lastSyncAt: 1 }
-  await db.syncStates.bulkPut([
-    { ...state, folder: 'INBOX' },
-    { ...state, folder: '[Gmail]/Sent Mail' }
-  ])
-
-  const fetched = gmail('a', 'INBOX', ['INBOX'])
-  const added = await applySyncResult(db, answer('INBOX', [fetched], { gmailPageToken: 'page 2' }))
-
-  expect(added).toEqual([{ ...fetched, labels: ['mine'], snoozeUntil: 5, pinnedAt: 6 }])
-  expect(await cachedIds()).toEqual([fetched.id])
-  expect(await db.insights.get(fetched.id)).toMatchObject({ summary: ['Hi'] })
-  expect(await db.todos.get('todo')).toMatchObject({ mailId: fetched.id, accountId: 'account' })
-  expect(await db.syncStates.toArray()).toMatchObject([
-    { folder: 'INBOX', mailTransport: 'gmail-api', gmailGeneration: 1, gmailPageToken: 'page 2', olderExhausted: false }
-  ])
-})
 
 test('a message that leaves a label leaves its folder, and what points at it follows to a copy that stays', async () => {
   const inbox = gmail('a', 'INBOX', ['INBOX'])

@@ -4,8 +4,9 @@ import { makeMessage } from '../testing/make-message.ts'
 import { orphanedAccountIds, removeAccountData } from './account-data.ts'
 import type { AssistantChat } from './assistant-chat.ts'
 import { PelliwickDB } from './database.ts'
-import { detachMessages } from './mail-metadata.ts'
-import { findByMessageId, getFullMessage, putMessages, replaceBody, restoreMessages } from './messages.ts'
+import { detachMessages, putBackHeldMessages, settleHeldMessages } from './held-moves.ts'
+import { toRow } from './message-row.ts'
+import { findByMessageId, getFullMessage, putMessages, replaceBody } from './messages.ts'
 import { patchMessages, revertPatches } from './patch-messages.ts'
 import { saveInsight } from './save-insight.ts'
 
@@ -32,16 +33,26 @@ test('a message taken away for a move comes back as it was, and its summary neve
   const message = makeMessage({ html: '<p>Hi</p>', gmailMessageId: 'g1' })
   await putMessages(db, [message])
   await saveInsight(db, insight(message.id))
-  const [row] = await db.messages.toArray()
+  await db.syncStates.put({ accountId: 'account', folder: 'INBOX', uidValidity: 1, highestUid: 1, lastSyncAt: 1 })
+  const rows = await db.messages.toArray()
 
-  const bodies = await detachMessages(db, [message.id, 'missing'])
-  expect([...bodies]).toEqual([[message.id, { id: message.id, html: '<p>Hi</p>' }]])
+  await db.transaction('rw', db.tables, () => detachMessages(db, 'move', rows, 'trash'))
   expect(await db.messages.count()).toBe(0)
-  expect(await db.mailMetadata.get(message.id)).toMatchObject({ row, insight: { mailId: message.id } })
+  expect(await db.bodies.count()).toBe(0)
+  expect(await db.mailMetadata.get(message.id)).toMatchObject({ row: rows[0], insight: { mailId: message.id } })
 
-  await restoreMessages(db, row ? [row] : [], [...bodies.values()])
-  expect(await getFullMessage(db, message.id)).toEqual({ ...row, html: '<p>Hi</p>' })
+  await putBackHeldMessages(db, 'move', rows)
+  expect(await getFullMessage(db, message.id)).toEqual({ ...rows[0], html: '<p>Hi</p>' })
   expect(await db.insights.count()).toBe(1)
+  expect(await db.heldMoves.count()).toBe(0)
+})
+
+test('hundreds of messages are settled in one transaction', async () => {
+  const rows = Array.from({ length: 500 }, (_, uid) => toRow(makeMessage({ uid })))
+  await db.transaction('rw', db.tables, () => detachMessages(db, 'move', rows, 'trash'))
+  expect(await db.heldMoves.count()).toBe(500)
+  await settleHeldMessages(db, 'move', rows)
+  expect(await db.heldMoves.count()).toBe(0)
 })
 
 test('a body never outlives its row', async () => {

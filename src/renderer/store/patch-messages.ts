@@ -1,6 +1,7 @@
 import type { MailFlags } from '../../shared/mail-message.ts'
 import type { PelliwickDB } from './database.ts'
 import type { MessageRow } from './message-row.ts'
+import { slicesOf } from './slices.ts'
 
 type OptionalField = {
   [Field in keyof MessageRow]-?: Partial<Pick<MessageRow, Field>> extends Pick<MessageRow, Field> ? Field : never
@@ -28,14 +29,18 @@ export async function patchMessages(
 ): Promise<(MessageRow | undefined)[]> {
   if (patches.length === 0) return []
   return database.transaction('rw', database.messages, async () => {
-    const rows = await database.messages.bulkGet(patches.map(({ id }) => id))
-    await database.messages.bulkPut(
-      patches.flatMap(({ patch }, index) => {
-        const row = rows[index]
-        return row ? [patched(row, patch)] : []
-      })
-    )
-    return rows
+    const previous: (MessageRow | undefined)[] = []
+    for (const slice of slicesOf(patches)) {
+      const rows = await database.messages.bulkGet(slice.map(({ id }) => id))
+      await database.messages.bulkPut(
+        slice.flatMap(({ patch }, index) => {
+          const row = rows[index]
+          return row ? [patched(row, patch)] : []
+        })
+      )
+      previous.push(...rows)
+    }
+    return previous
   })
 }
 

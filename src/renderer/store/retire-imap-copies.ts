@@ -2,9 +2,8 @@ import type { PelliwickDB } from './database.ts'
 import { INBOX } from './mail-keys.ts'
 import { rememberMetadata } from './mail-metadata.ts'
 import { deleteMessages } from './messages.ts'
+import { slicesOf } from './slices.ts'
 import { isGmailCheckpoint } from './sync-state.ts'
-
-const BATCH_SIZE = 200
 
 /**
  * Clears what was cached over IMAP when an account is now read over the Gmail API: the same mail comes back
@@ -22,8 +21,8 @@ export async function retireImapCopies(
   const ids = await (wholeAccount
     ? messages.where('accountId').equals(accountId).primaryKeys()
     : messages.where('[accountId+folder]').equals([accountId, folder]).primaryKeys())
-  for (let start = 0; start < ids.length; start += BATCH_SIZE) {
-    const rows = await messages.bulkGet(ids.slice(start, start + BATCH_SIZE))
+  for (const slice of slicesOf(ids)) {
+    const rows = await messages.bulkGet(slice)
     const imapRows = rows
       .filter((row) => row !== undefined)
       .filter(({ gmailMessageId }) => gmailMessageId === undefined)

@@ -5,7 +5,7 @@ import { newId } from '../state/new-id.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { holdMessages, putBackHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
+import { detachMessages, putBackHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { isAlreadyIn } from './already-in.ts'
@@ -107,7 +107,7 @@ async function takeAway(
     // It may read and write the database on its own account.
     if (beforeRemove && removed.length > 0) Dexie.ignoreTransaction(() => beforeRemove(removed))
     trackMoved(removed.map(({ id }) => id))
-    await holdMessages(db, moveId, removed, target)
+    await detachMessages(db, moveId, removed, target)
     const present = new Set(cached.map(serverIdentity))
     const moving = candidates.filter((row) => present.has(serverIdentity(row)))
     return { moveId, target, moving, removed }

@@ -1,5 +1,6 @@
 import type { PelliwickDB } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { slicesOf } from '../store/slices.ts'
 
 /** The most messages that one request names. */
 const MESSAGES_PER_REQUEST = 500
@@ -25,7 +26,8 @@ export function uniqueServerMessages(rows: readonly MessageRow[]): MessageRow[] 
 
 /** These rows as they are cached now, with all other rows of the same Gmail messages. */
 export async function cachedProjections({ messages }: PelliwickDB, rows: readonly MessageRow[]): Promise<MessageRow[]> {
-  const cached = await messages.bulkGet(rows.map(({ id }) => id))
+  const cached: (MessageRow | undefined)[] = []
+  for (const slice of slicesOf(rows)) cached.push(...(await messages.bulkGet(slice.map(({ id }) => id))))
   const onGmail = rows.flatMap(({ accountId, gmailMessageId }) =>
     gmailMessageId === undefined ? [] : [[accountId, gmailMessageId]]
   )
@@ -39,18 +41,12 @@ export function serverBatches(rows: readonly MessageRow[]): ServerBatch[] {
   const groups = Map.groupBy(uniqueServerMessages(rows), ({ accountId, folder, uidValidity, gmailMessageId }) =>
     [accountId, folder, uidValidity, gmailMessageId === undefined].join('\0')
   )
-  return [...groups.values()].flatMap((group) => {
-    const [first] = group
-    if (!first) return []
-    const { accountId, folder, uidValidity } = first
-    const starts = Array.from({ length: Math.ceil(group.length / MESSAGES_PER_REQUEST) }, (_, index) => index)
-    return starts.map((index) => ({
-      accountId,
-      folder,
-      uidValidity,
-      mails: group.slice(index * MESSAGES_PER_REQUEST, (index + 1) * MESSAGES_PER_REQUEST)
-    }))
-  })
+  return [...groups.values()].flatMap((group) =>
+    slicesOf(group, MESSAGES_PER_REQUEST).flatMap((mails) => {
+      const [first] = mails
+      return first ? [{ accountId: first.accountId, folder: first.folder, uidValidity: first.uidValidity, mails }] : []
+    })
+  )
 }
 
 /** The batch's Gmail ids; none when its messages are named by UIDs. */

@@ -10,13 +10,13 @@ const ARCHIVE_ROLES: readonly SpecialUse[] = ['archive', 'all']
 
 const TARGET_LABEL = { trash: 'Trash', inbox: 'Inbox', junk: 'Junk' } as const
 
-export async function moveMessages(session: ImapSession, request: MoveRequest): Promise<void> {
-  const destination = await destinationFor(session, request.target)
-  if (destination === request.folder) return
-  await withFolder(session, request.folder, async (mailbox) => {
-    assertSameNumbering(mailbox, request.uidValidity)
+export function moveMessages(session: ImapSession, { folder, uids, target, uidValidity }: MoveRequest): Promise<void> {
+  return withFolder(session, folder, async (mailbox) => {
+    assertSameNumbering(mailbox, uidValidity)
+    const destination = await destinationFor(session, target)
+    if (destination === folder) return
     // Without MOVE on the server this copies first, and removes only what was copied.
-    if (await session.client.messageMove(formatUids(request.uids), destination, { uid: true })) return
+    if (await session.client.messageMove(formatUids(uids), destination, { uid: true })) return
     // The destination may have been renamed or removed since the folders were listed.
     session.folders.forget()
     assertConnected(session.client)

@@ -5,7 +5,7 @@ import type { MailAddress } from '../../../shared/email-address.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import type { MailCredential } from '../../accounts/credentials.ts'
-import type { Delivery, OutgoingMail, SmtpSender } from '../mail-transport.ts'
+import type { Delivery, MailSender, OutgoingMail } from '../mail-transport.ts'
 import { composeMessage, type OutgoingMessage } from '../message/compose.ts'
 import { invitationReply } from '../message/invitation-reply.ts'
 import { outlookMailTlsOptions } from '../outlook-tls.ts'
@@ -18,7 +18,7 @@ const SOCKET_TIMEOUT_MS = 60_000
 type SmtpTransport = Transporter<SMTPTransport.SentMessageInfo>
 
 /** Sends the mail of every account that has an SMTP server, each message over a connection of its own. */
-export class SmtpService implements SmtpSender {
+export class SmtpService implements MailSender {
   private readonly createTransport: (options: SMTPTransport.Options) => SmtpTransport
   private readonly now: () => number
 

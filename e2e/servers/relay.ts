@@ -1,0 +1,64 @@
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net'
+
+export interface Relay {
+  readonly port: number
+  /** How many connections went through it so far. */
+  readonly connections: number
+  /** How many bytes the server has sent. */
+  readonly received: number
+  /** Ends every connection, as a lost network does. */
+  cut(): void
+  /** Does so once, as soon as the server has sent so many bytes from now on. */
+  cutAfter(bytes: number): void
+  stop(): void
+}
+
+/** Stands between a client and a server, and can part them. */
+export async function startRelay(serverPort: number): Promise<Relay> {
+  const sockets = new Set<Socket>()
+  let connections = 0
+  let received = 0
+  let bytesLeft = Number.POSITIVE_INFINITY
+
+  const cut = () => {
+    for (const socket of sockets) socket.resetAndDestroy()
+    sockets.clear()
+  }
+  const server = createServer((client) => {
+    connections++
+    const upstream = connect(serverPort, '127.0.0.1')
+    for (const socket of [client, upstream]) {
+      sockets.add(socket)
+      // Being cut off is what this is for.
+      socket.on('error', () => {})
+    }
+    // Before the pipe gets it: what the server said last is lost.
+    upstream.on('data', ({ length }) => {
+      received += length
+      bytesLeft -= length
+      if (bytesLeft > 0) return
+      bytesLeft = Number.POSITIVE_INFINITY
+      cut()
+    })
+    client.pipe(upstream)
+    upstream.pipe(client)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  return {
+    port: (server.address() as AddressInfo).port,
+    get connections() {
+      return connections
+    },
+    get received() {
+      return received
+    },
+    cut,
+    cutAfter(bytes) {
+      bytesLeft = bytes
+    },
+    stop() {
+      cut()
+      server.close()
+    }
+  }
+}

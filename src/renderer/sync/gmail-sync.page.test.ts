@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  addMailbox,
+  connectGmail,
+  connectRealMail,
+  deliverTo,
+  gmailMailbox,
+  holdAnswer
+} from '../../../e2e/page/real-mail.ts'
+import type { Insight } from '../../bridge/ai.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { INBOX } from '../store/mail-keys.ts'
+import type { MessageRow } from '../store/message-row.ts'
+import { patchMessage } from '../store/patch-messages.ts'
+import { saveInsight } from '../store/save-insight.ts'
+import { clearDatabase } from '../testing/clear-database.ts'
+import { moveMessages } from './move-messages.ts'
+import { loadOlderPage } from './older-mail.ts'
+import { setSeen, setStarred } from './set-flags.ts'
+import { syncAll } from './sync-all.ts'
+import { syncFolder } from './sync-folders.ts'
+
+const bridge = connectRealMail()
+
+beforeEach(clearDatabase)
+afterEach(() => {
+  vi.restoreAllMocks()
+  useUi.setState({ toasts: [] })
+})
+
+const places = async () => (await db.messages.toArray()).map(({ folder, subject }) => `${folder}: ${subject}`).sort()
+const inFolder = async (folder: string) => (await db.messages.where('folder').equals(folder).toArray())[0] as MessageRow
+const todo = {
+  id: 'todo',
+  title: 'Answer',
+  priority: 'low',
+  source: 'user',
+  done: false,
+  suggestedDone: false,
+  createdAt: 1,
+  updatedAt: 1
+} as const
+
+const insight: Insight = {
+  mailId: '',
+  summary: ['Lunch?'],
+  links: [],
+  language: 'en',
+  isSpam: false,
+  category: 'important',
+  labels: [],
+  generatedAt: 1,
+  source: 'claude'
+}
+
+test('an account that changes from IMAP to the Gmail API keeps what the user did, and nothing that fails', async () => {
+  const before = await addMailbox(bridge, 'gmail')
+  const lunch = { subject: 'Lunch', messageId: '<lunch@example.org>' }
+  await deliverTo(before, lunch)
+  await deliverTo(before, { subject: 'Old' }, { mailbox: 'Archive' })
+  await syncAll()
+  await syncFolder({ accountId: before.id, folder: 'Archive' })
+  const old = await inFolder(INBOX)
+  await patchMessage(db, old.id, { labels: ['mine'], pinnedAt: 5 })
+  await db.todos.put({ ...todo, mailId: old.id })
+  await saveInsight(db, { ...insight, mailId: old.id })
+
+  const account = await connectGmail(before)
+  expect(account.id).toBe(before.id)
+  await gmailMailbox(account).add(lunch)
+  await syncAll()
+
+  expect(await places()).toEqual(['INBOX: Lunch'])
+  const row = await inFolder(INBOX)
+  expect(row).toMatchObject({ labels: ['mine'], pinnedAt: 5, gmailMessageId: expect.any(String) })
+  expect(await db.todos.get('todo')).toMatchObject({ mailId: row.id })
+  expect(await db.insights.get(row.id)).toMatchObject({ summary: ['Lunch?'] })
+  expect(await db.syncStates.toArray()).toMatchObject([{ folder: INBOX, mailTransport: 'gmail-api' }])
+  expect(useUi.getState().toasts).toEqual([])
+})
+
+test('Gmail mail follows its labels, whoever changes them', async () => {
+  const account = await connectGmail()
+  const mailbox = gmailMailbox(account)
+  const id = await mailbox.add({ subject: 'Lunch' })
+  const other = await mailbox.add({ subject: 'Trashed on the phone' })
+  await syncAll()
+  await syncFolder({ accountId: account.id, folder: 'ALL_MAIL' })
+  expect(await places()).toHaveLength(4)
+  await db.todos.put({ ...todo, mailId: (await inFolder(INBOX)).id })
+
+  await mailbox.changeLabels(id, { removeLabelIds: [INBOX, 'UNREAD'] })
+  await mailbox.changeLabels(other, { addLabelIds: ['TRASH'] })
+  await syncAll()
+  expect(await places()).toEqual(['ALL_MAIL: Lunch'])
+  const kept = await inFolder('ALL_MAIL')
+  expect(kept.flags.seen).toBe(true)
+
+  await mailbox.delete(id)
+  await syncFolder({ accountId: account.id, folder: 'ALL_MAIL' })
+  expect(await places()).toEqual([])
+})
+
+test('what the user does to Gmail mail reaches Gmail, and no answer from before undoes it', async () => {
+  const account = await connectGmail()
+  const mailbox = gmailMailbox(account)
+  await mailbox.add({ subject: 'Lunch' })
+  await syncAll()
+  await syncFolder({ accountId: account.id, folder: 'ALL_MAIL' })
+
+  const { arrived, letGo } = holdAnswer('mail:sync')
+  const syncing = syncAll()
+  await arrived
+  await setStarred([await inFolder(INBOX)], true)
+  await setSeen([await inFolder(INBOX)], true)
+  await moveMessages([await inFolder(INBOX)], 'archive')
+  letGo()
+  await syncing
+  expect(await places()).toEqual(['ALL_MAIL: Lunch'])
+
+  await syncAll()
+  await syncFolder({ accountId: account.id, folder: 'ALL_MAIL' })
+  const row = await inFolder('ALL_MAIL')
+  expect(row.flags).toEqual({ seen: true, flagged: true, answered: false })
+  expect(row.gmailLabelIds).toEqual(['STARRED'])
+
+  await moveMessages([row], 'inbox')
+  await syncAll()
+  expect(await places()).toEqual(['ALL_MAIL: Lunch', 'INBOX: Lunch'])
+})
+
+test('older Gmail mail comes page by page', async () => {
+  const account = await connectGmail()
+  const mailbox = gmailMailbox(account)
+  await Promise.all(Array.from({ length: 70 }, () => mailbox.add({})))
+  await syncAll()
+  const inbox = { accountId: account.id, folder: INBOX }
+  expect(await db.messages.count()).toBe(50)
+  expect([await loadOlderPage(inbox), await loadOlderPage(inbox)]).toEqual([20, 0])
+  expect(await db.messages.count()).toBe(70)
+})
