@@ -12,7 +12,8 @@ declare global {
 export async function installShown(page: Page): Promise<void> {
   await page.addInitScript(() => {
     globalThis.shown = (selector) =>
-      new Promise((resolve) => {
+      new Promise((resolve, reject) => {
+        setTimeout(() => reject(new Error(`Waited too long for ${selector}`)), 30_000)
         const look = () => {
           if (!document.querySelector(selector)) return
           observer.disconnect()

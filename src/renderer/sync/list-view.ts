@@ -45,12 +45,12 @@ export function filterMessages(
   { filter = DEFAULT_FILTER, selfEmails = NOBODY, folders = [] }: ListOptions = {}
 ): readonly MessageRow[] {
   const belongs = viewTest(view, now, folders)
-  const needle = search.trim().toLowerCase()
-  const tabsHidden = needle !== '' || !hasCategoryTabs(view)
+  const matches = searchTest(search)
+  const tabsHidden = search.trim() !== '' || !hasCategoryTabs(view)
   const inTab = tabsHidden ? () => true : tabTest(activeTab(tab, filter))
   const anyAccount = view.kind === 'account' || view.kind === 'folder'
   const passes = filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
-  return rows.filter((row) => belongs(row) && inTab(row) && passes(row) && (needle === '' || containsText(row, needle)))
+  return rows.filter((row) => belongs(row) && inTab(row) && passes(row) && matches(row))
 }
 
 function viewTest(view: View, now: number, folders: readonly FolderReference[]): (row: MessageRow) => boolean {
@@ -80,20 +80,19 @@ function tabTest(tab: ListTab): (row: MessageRow) => boolean {
   return ({ category }) => category === tab
 }
 
-/** What the search looks at, in lower case; made once for each row, not with every key. */
-const searchTexts = new WeakMap<MessageRow, string>()
-
 /** The list's own search: the text as it stands, in subject, sender or preview. */
 export function matchesSearch(row: MessageRow, search: string): boolean {
-  const needle = search.trim().toLowerCase()
-  return needle === '' || containsText(row, needle)
+  return searchTest(search)(row)
 }
 
-function containsText(row: MessageRow, needle: string): boolean {
-  let text = searchTexts.get(row)
-  if (text === undefined) {
-    text = [row.subject, row.from.name ?? '', row.from.email, row.snippet].join('\n').toLowerCase()
-    searchTexts.set(row, text)
-  }
-  return text.includes(needle)
+/**
+ * An expression finds the text in any case as quickly as a search through copies in lower case would, and
+ * nobody has to make those for a full mailbox at the first key.
+ */
+function searchTest(search: string): (row: MessageRow) => boolean {
+  const text = search.trim()
+  if (text === '') return () => true
+  const needle = new RegExp(RegExp.escape(text), 'iu')
+  return ({ subject, from: { name = '', email }, snippet }) =>
+    needle.test(subject) || needle.test(name) || needle.test(email) || needle.test(snippet)
 }
