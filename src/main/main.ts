@@ -96,5 +96,7 @@ function start(): void {
   })
   // TypeScript only knows the event's Linux form; macOS sends it, too.
   powerMonitor.on('shutdown', () => lifecycle.systemShutdown())
-  app.on('activate', () => windows.showMainWindow())
+  app.on('activate', (_event, hasVisibleWindows) => {
+    if (!hasVisibleWindows) windows.showMainWindow()
+  })
 }

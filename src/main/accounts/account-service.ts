@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import type { UpdateAccountInput } from '../../bridge/accounts.ts'
 import { nameFromEmail, sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -57,6 +58,12 @@ export class AccountService {
       console.warn(`[accounts] ignoring invalid account entry #${index}`)
       return []
     })
+  }
+
+  /** The same for the page, which forgets all that it holds of accounts that aren't in the list. */
+  listForPage(): MailAccount[] {
+    if (this.store.isReadable()) return this.list()
+    throw new UserFacingError('The account settings could not be read. Restart the app and try again.')
   }
 
   get(accountId: string): MailAccount {
@@ -149,7 +156,9 @@ export class AccountService {
     }
     this.assertAvailable(grant, accountId, signal)
     const candidate = this.grantedAccount(grant, previous)
-    await verify(candidate, { accessToken: grant.tokens.accessToken })
+    const verified = verify(candidate, { accessToken: grant.tokens.accessToken })
+    // Whoever cancels wants to try again now, not when a dead server's time is up.
+    await Promise.race([verified, ...(signal ? [once(signal, 'abort')] : [])])
 
     this.assertAvailable(grant, accountId, signal)
     const account = accountId === undefined ? candidate : withNamesOf(this.get(accountId), candidate)

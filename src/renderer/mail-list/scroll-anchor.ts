@@ -25,7 +25,9 @@ export function useScrollAnchor(
     const { key, start } = anchor.current
     const index = lines.indexOf(key)
     if (previous.variant !== variant) {
+      // It forgets all heights, and only a line whose height changes would tell its own again.
       list.measure()
+      for (const line of list.elementsCache.values()) list.measureElement(line)
       if (index > 0) list.scrollToIndex(index, { align: 'start' })
       return
     }
@@ -65,14 +67,20 @@ export function useKeepInView(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the variant moves every line.
   useEffect(() => {
-    if (selectedMailId === null) return
-    scrollToSelection(list, latest.current, selectedMailId)
+    // A mail that was just closed has given the keyboard back to its row.
+    const mailId = selectedMailId ?? focusedMailId()
+    if (mailId === undefined) return
+    scrollToSelection(list, latest.current, mailId)
     // The heights around it are known only once it has been drawn.
-    const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, selectedMailId))
+    const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, mailId))
     return () => cancelAnimationFrame(frame)
   }, [list, selectedMailId, variant])
 
   useEffect(() => {
     if (focusId !== null) scrollToSelection(list, latest.current, focusId)
   }, [list, focusId])
+}
+
+function focusedMailId(): string | undefined {
+  return document.activeElement?.closest<HTMLElement>('[data-testid="mail-row"]')?.dataset.mailId
 }

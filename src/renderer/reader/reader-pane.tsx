@@ -17,7 +17,7 @@ const NO_LABELS = [] as const
 
 /** The open conversation and the draft that is being written. */
 export function ReaderPane() {
-  const { conversation, loading } = useShownConversation()
+  const conversation = useShownConversation()
   const hasDraft = useCompose(({ draft }) => draft !== null)
   const layout = useCompose(({ layout }) => layout)
   const labels = useLabels() ?? NO_LABELS
@@ -27,25 +27,17 @@ export function ReaderPane() {
   const replyTarget = conversation?.messages.at(-1)
   const covered = hasDraft && layout === 'expanded'
   return (
-    <section
-      aria-label="Reader"
-      style={{ minWidth: READER_MIN_WIDTH }}
-      // For a moment the pane still shows the conversation before the one that was chosen.
-      className={`flex flex-1 flex-col ${loading ? 'pointer-events-none' : ''}`}
-    >
-      <ReaderToolbar
-        message={message}
-        replyTarget={replyTarget}
-        onRemoved={() => useUi.getState().selectAdjacent(1)}
-      />
+    <section aria-label="Reader" style={{ minWidth: READER_MIN_WIDTH }} className="flex flex-1 flex-col">
+      <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
         {conversation && (
           <div
             key={conversation.key}
             data-reader-scroll
+            tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
-            // Out of sight it keeps its size, and with it the place that was reached.
-            className={`overflow-y-auto ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
+            // Out of sight it stays laid out, at its least height: a higher one could move the place that was reached.
+            className={`overflow-y-auto ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
           >
             <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
               <ConversationView conversation={conversation} labels={labels} />
@@ -61,14 +53,11 @@ export function ReaderPane() {
 }
 
 /** Until the chosen conversation is read, the one before it stays, or the pane would flicker with each step. */
-function useShownConversation(): {
-  readonly conversation: Conversation | null | undefined
-  readonly loading: boolean
-} {
+function useShownConversation(): Conversation | null | undefined {
   const chosen = useConversation(useUi(({ selectedMailId }) => selectedMailId))
   const [shown, setShown] = useState(chosen)
   if (chosen !== undefined && chosen !== shown) setShown(chosen)
-  return { conversation: chosen === undefined ? shown : chosen, loading: chosen === undefined }
+  return chosen ?? shown
 }
 
 function EmptyReader() {

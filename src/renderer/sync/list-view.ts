@@ -80,14 +80,9 @@ function tabTest(tab: ListTab): (row: MessageRow) => boolean {
   return ({ category }) => category === tab
 }
 
-/** The list's own search: the text as it stands, in subject, sender or preview. */
-export function matchesSearch(row: MessageRow, search: string): boolean {
-  return searchTest(search)(row)
-}
-
 /**
- * An expression finds the text in any case as quickly as a search through copies in lower case would, and
- * nobody has to make those for a full mailbox at the first key.
+ * The list's own search: the text as it stands, in subject, sender or preview. An expression finds it in any
+ * case as quickly as a look through copies in lower case would, which the first key would have to make.
  */
 function searchTest(search: string): (row: MessageRow) => boolean {
   const text = search.trim()

@@ -1,6 +1,6 @@
 import { cidLinks, normalizeCid } from '../../../shared/cid-links.ts'
 import type { AttachmentMeta } from '../../../shared/mail-message.ts'
-import { safeFilename } from '../../../shared/safe-filename.ts'
+import { readableFilename, safeFilename } from '../../../shared/safe-filename.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { AttachmentFile } from '../mail-transport.ts'
 import { isCalendarPart } from './invitation.ts'
@@ -11,7 +11,7 @@ export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMet
   const linked = new Set(cidLinks(message.html))
   const ids = new Set<string>()
   return message.attachments.flatMap((part, index) => {
-    const filename = part.filename?.trim() ?? ''
+    const filename = readableFilename(part.filename ?? '').trim()
     if (filename === '' && isCalendarPart(part)) return []
     const base = part.checksum ?? String(index)
     const id = ids.has(base) ? `${base}-${index}` : base
