@@ -5,11 +5,13 @@ import { clickUntil, LIST, longestTask, ROW } from './measure.ts'
 /** Start, search, marks, views and scrolling. */
 export async function benchList(page: Page, bare: Page): Promise<void> {
   const search = page.getByPlaceholder('Search mail')
-  const row = page.locator('[data-index="4"]')
   const toggle = (button: RegExp, selector: string) => async () => {
-    const on = await row.locator(selector).count()
-    const changed = `[data-index="4"]${on ? `:not(:has(${selector}))` : `:has(${selector})`}`
-    return clickUntil(row.getByTitle(button), changed)
+    const line = `[data-index]:has([data-mail-id="${await page.locator(ROW).nth(3).getAttribute('data-mail-id')}"])`
+    const on = await page.locator(`${line} ${selector}`).count()
+    return clickUntil(
+      page.locator(line).getByTitle(button),
+      on ? `${line}:not(:has(${selector}))` : `${line} ${selector}`
+    )
   }
   const openView = (name: string, folder: string) =>
     clickUntil(page.getByRole('button', { name }).first(), `[data-mail-id*=":${folder}:"]`)
@@ -47,6 +49,7 @@ export async function benchList(page: Page, bare: Page): Promise<void> {
     libraries: () => longestTask(bare, () => bare.evaluate(() => libraries.search('concert 14')))
   })
   await search.press('Escape')
+  await page.waitForTimeout(1000)
 
   await compare({
     what: 'A star shows',

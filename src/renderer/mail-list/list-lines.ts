@@ -46,6 +46,9 @@ function firstIndex(messages: readonly ListRow[], start: number, passes: (row: L
 export interface ListLines {
   readonly count: number
   at(index: number): ListLine | undefined
+  /** These two are asked for every line at once, so they make no line. */
+  keyAt(index: number): string | undefined
+  kindAt(index: number): ListLine['kind']
   /** -1 when there is no such line. */
   indexOf(key: string): number
 }
@@ -62,16 +65,27 @@ export function listLines(
     start += section.items.length + 1
     return placed
   })
+  const sectionAt = (index: number) => sections.findLast((section) => section.start <= index)
   return {
     count: start,
     at(index) {
       if (index < reminders) return { kind: 'reminder', key: REMINDER_KEY, activity }
-      const section = sections.findLast((each) => each.start <= index)
+      const section = sectionAt(index)
       if (!section) return undefined
       const { group, items } = section
       if (index === section.start) return { kind: 'header', key: headerKey(group), group }
       const message = items[index - section.start - 1]
       return message && { kind: 'mail', key: message.id, group, message }
+    },
+    keyAt(index) {
+      const section = sectionAt(index)
+      if (!section) return index < reminders ? REMINDER_KEY : undefined
+      return index === section.start ? headerKey(section.group) : section.items[index - section.start - 1]?.id
+    },
+    kindAt(index) {
+      const section = sectionAt(index)
+      if (!section) return 'reminder'
+      return index === section.start ? 'header' : 'mail'
     },
     indexOf(key) {
       if (key === REMINDER_KEY) return reminders - 1
@@ -94,7 +108,7 @@ function headerKey(group: ListSection['group']): string {
 const MAIL_HEIGHT: Readonly<Record<ListVariant, number>> = { card: 150, line: 50, row: 76 }
 
 /** The height of a line until it has been drawn. */
-export function estimateSize(line: ListLine | undefined, variant: ListVariant): number {
-  if (line?.kind === 'header') return 40
-  return line?.kind === 'reminder' ? 52 : MAIL_HEIGHT[variant]
+export function estimateSize(kind: ListLine['kind'], variant: ListVariant): number {
+  if (kind === 'header') return 40
+  return kind === 'reminder' ? 52 : MAIL_HEIGHT[variant]
 }

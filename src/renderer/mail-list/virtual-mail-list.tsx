@@ -34,12 +34,12 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
 
   const lines = useMemo(() => listLines(messages, activity), [messages, activity])
   // The same function for the same lines, or every drawing would measure all of them again.
-  const getItemKey = useCallback((index: number) => lines.at(index)?.key ?? index, [lines])
+  const getItemKey = useCallback((index: number) => lines.keyAt(index) ?? index, [lines])
 
   const list = useVirtualizer<HTMLDivElement, Element>({
     count: lines.count,
     getScrollElement: () => scrollArea.current,
-    estimateSize: (index) => estimateSize(lines.at(index), variant),
+    estimateSize: (index) => estimateSize(lines.kindAt(index), variant),
     getItemKey,
     overscan: OVERSCAN
   })

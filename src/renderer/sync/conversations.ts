@@ -41,8 +41,9 @@ export type RowTest = (row: MessageRow) => boolean
 /** One row for each conversation that has messages which the view lists. */
 export function groupConversations(conversations: readonly Conversation[], lists: RowTest): readonly ListRow[] {
   const rows: ListRow[] = []
-  for (const conversation of conversations) {
-    const row = listedRow(conversation, lists)
+  // The store read the newest last, and what is nearly sorted is sorted quickly.
+  for (let place = conversations.length - 1; place >= 0; place--) {
+    const row = listedRow(conversations[place] ?? [], lists)
     if (row) rows.push(row)
   }
   return rows.sort(listOrder)
@@ -50,6 +51,8 @@ export function groupConversations(conversations: readonly Conversation[], lists
 
 /** What stands in the list for a conversation, if anything does. */
 export function listedRow(conversation: Conversation, lists: RowTest): ListRow | undefined {
+  const [newest] = conversation
+  if (conversation.length < 2) return newest && lists(newest) ? newest : undefined
   // The same list of messages has the same row, which then isn't drawn again.
   return listRowOf(conversation.every(lists) ? conversation : conversation.filter(lists))
 }

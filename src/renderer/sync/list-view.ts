@@ -1,4 +1,11 @@
-import { activeTab, DEFAULT_FILTER, filterTest, type ListTab, type MailFilter } from '../state/mail-filter.ts'
+import {
+  activeTab,
+  DEFAULT_FILTER,
+  filterTest,
+  isFilterActive,
+  type ListTab,
+  type MailFilter
+} from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import type { RowSource } from '../store/live-rows.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
@@ -48,7 +55,9 @@ export function listTest(
   const tabsHidden = search.trim() !== '' || !hasCategoryTabs(view)
   const inTab = tabsHidden ? () => true : tabTest(activeTab(tab, filter))
   const anyAccount = view.kind === 'account' || view.kind === 'folder'
-  const passes = filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
+  const passes = isFilterActive(filter)
+    ? filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
+    : () => true
   const matches = searchTest(search)
   return (row) => belongs(row) && inTab(row) && passes(row) && matches(row)
 }
