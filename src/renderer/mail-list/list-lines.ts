@@ -42,9 +42,15 @@ function firstIndex(messages: readonly ListRow[], start: number, passes: (row: L
   return low
 }
 
+interface PlacedSection extends ListSection {
+  /** Where its heading stands among the lines. */
+  readonly start: number
+}
+
 /** The lines of a list, made when they are wanted: a list may have fifty thousand, of which thirty are drawn. */
 export interface ListLines {
   readonly count: number
+  readonly sections: readonly PlacedSection[]
   at(index: number): ListLine | undefined
   /** These two are asked for every line at once, so they make no line. */
   keyAt(index: number): string | undefined
@@ -59,22 +65,30 @@ export function listLines(
   now = Date.now()
 ): ListLines {
   const reminders = activity.length === 0 ? 0 : 1
-  let start = reminders
+  let count = reminders
   const sections = listSections(messages, now).map((section) => {
-    const placed = { ...section, start }
-    start += section.items.length + 1
-    return placed
+    const start = count
+    count += section.items.length + 1
+    return { ...section, start }
   })
-  const sectionAt = (index: number) => sections.findLast((section) => section.start <= index)
+  // Lines are mostly asked for one after the other.
+  let near: PlacedSection | undefined
+  const sectionAt = (index: number): PlacedSection | undefined => {
+    if (!near || index < near.start || index > near.start + near.items.length) {
+      near = sections.findLast(({ start }) => start <= index)
+    }
+    return near
+  }
   return {
-    count: start,
+    count,
+    sections,
     at(index) {
       if (index < reminders) return { kind: 'reminder', key: REMINDER_KEY, activity }
       const section = sectionAt(index)
       if (!section) return undefined
-      const { group, items } = section
-      if (index === section.start) return { kind: 'header', key: headerKey(group), group }
-      const message = items[index - section.start - 1]
+      const { group, items, start } = section
+      if (index === start) return { kind: 'header', key: headerKey(group), group }
+      const message = items[index - start - 1]
       return message && { kind: 'mail', key: message.id, group, message }
     },
     keyAt(index) {
@@ -89,14 +103,31 @@ export function listLines(
     },
     indexOf(key) {
       if (key === REMINDER_KEY) return reminders - 1
-      for (const { group, items, start: first } of sections) {
-        if (key === headerKey(group)) return first
+      for (const { group, items, start } of sections) {
+        if (key === headerKey(group)) return start
         const position = items.findIndex(({ id }) => id === key)
-        if (position !== -1) return first + 1 + position
+        if (position !== -1) return start + 1 + position
       }
       return -1
     }
   }
+}
+
+/** Whether the same lines stand in the same order, whatever has changed in them. */
+export function haveSameKeys(lines: ListLines, others: ListLines): boolean {
+  return (
+    lines.count === others.count &&
+    lines.sections.length === others.sections.length &&
+    lines.sections.every(({ group, start, items }, index) => {
+      const other = others.sections[index]
+      // Nearly all rows are the very same, which takes no look into them.
+      return (
+        other?.group === group &&
+        other.start === start &&
+        items.every((row, position) => row === other.items[position] || row.id === other.items[position]?.id)
+      )
+    })
+  )
 }
 
 const REMINDER_KEY = 'inbox-reminder'
