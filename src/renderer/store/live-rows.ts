@@ -21,8 +21,9 @@ export interface LiveRowsSnapshot {
   readonly changes?: readonly number[]
 }
 
-/** Enough for the first screen. */
+/** What is read first, and how much of it the first screen needs: other accounts may have a folder of that name. */
 const FIRST_ROWS = 100
+const FIRST_SCREEN = 30
 /** So many rows are read in one go that the window never waits noticeably for them. */
 const ROWS_AT_ONCE = 500
 /** From here on it is quicker to sort everything than to place each conversation. */
@@ -92,10 +93,12 @@ export class LiveRows {
     const folders = [...new Set(this.sources.map(({ folder }) => folder))]
 
     this.startFilling()
-    const pinned = await this.database.messages.where('pinnedAt').above(0).toArray()
-    const newest = await Promise.all(folders.map((folder) => this.newest(folder)))
+    const first = await Promise.all([
+      this.database.messages.where('pinnedAt').above(0).toArray(),
+      ...folders.map((folder) => this.newest(folder))
+    ])
     if (!current()) return
-    fill(this.shown, [...pinned, ...newest.flat()])
+    fill(this.shown, first.flat())
     this.publish(false)
 
     const all = this.startFilling()
@@ -117,14 +120,18 @@ export class LiveRows {
     return this.filling
   }
 
-  private newest(folder: string): Promise<readonly MessageRow[]> {
-    return this.database.messages
-      .where('[folder+date]')
-      .between([folder, Dexie.minKey], [folder, Dexie.maxKey])
-      .reverse()
-      .filter((row) => this.includes(row))
-      .limit(FIRST_ROWS)
-      .toArray()
+  /** Reads them in one go: a filter in the query would have each row come on its own. */
+  private async newest(folder: string): Promise<readonly MessageRow[]> {
+    for (let limit = FIRST_ROWS; ; limit *= 4) {
+      const rows = await this.database.messages
+        .where('[folder+date]')
+        .between([folder, Dexie.minKey], [folder, Dexie.maxKey])
+        .reverse()
+        .limit(limit)
+        .toArray()
+      const ours = rows.filter((row) => this.includes(row))
+      if (ours.length >= FIRST_SCREEN || rows.length < limit) return ours
+    }
   }
 
   private async *pages(folder: string): AsyncGenerator<readonly MessageRow[]> {
