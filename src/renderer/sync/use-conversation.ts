@@ -10,7 +10,7 @@ import { useLiveQuery } from '../store/use-live-query.ts'
 import { conversationMessages } from './conversations.ts'
 import { type FolderLists, useFolders } from './folders.ts'
 
-export interface ConversationView {
+export interface Conversation {
   readonly key: string
   /** The message that was chosen. */
   readonly anchor: MessageRow
@@ -30,7 +30,7 @@ export function useMessage(id: string | null): StoredMessage | undefined {
 }
 
 /** The conversation around a message: null when there is none, nothing while it is read. */
-export function useConversation(id: string | null): ConversationView | null | undefined {
+export function useConversation(id: string | null): Conversation | null | undefined {
   const found = useLiveQuery(`conversation ${id}`, async () => {
     const anchor = id === null ? undefined : await db.messages.get(id)
     return anchor ? { anchor, rows: await threadRows(db, anchor) } : null

@@ -1,0 +1,81 @@
+import { MailSearch } from 'lucide-react'
+import { useState } from 'react'
+import { useCompose } from '../composer/compose-store.ts'
+import { Composer } from '../composer/composer.tsx'
+import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
+import { useLabels } from '../insights/use-labels.ts'
+import { READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { useUi } from '../state/ui.ts'
+import { type Conversation, useConversation } from '../sync/use-conversation.ts'
+import { useAutoMarkRead } from './auto-mark-read.ts'
+import { ConversationView } from './conversation-view.tsx'
+import { ReaderToolbar } from './reader-toolbar.tsx'
+import { ReplyButtons } from './reply-buttons.tsx'
+import { toolbarMessage } from './toolbar-message.ts'
+
+const NO_LABELS = [] as const
+
+/** The open conversation and the draft that is being written. */
+export function ReaderPane() {
+  const { conversation, loading } = useShownConversation()
+  const hasDraft = useCompose(({ draft }) => draft !== null)
+  const layout = useCompose(({ layout }) => layout)
+  const labels = useLabels() ?? NO_LABELS
+  useAutoMarkRead(conversation)
+
+  const message = conversation ? toolbarMessage(conversation) : undefined
+  const replyTarget = conversation?.messages.at(-1)
+  const covered = hasDraft && layout === 'expanded'
+  return (
+    <section
+      aria-label="Reader"
+      style={{ minWidth: READER_MIN_WIDTH }}
+      // For a moment the pane still shows the conversation before the one that was chosen.
+      className={`flex flex-1 flex-col ${loading ? 'pointer-events-none' : ''}`}
+    >
+      <ReaderToolbar
+        message={message}
+        replyTarget={replyTarget}
+        onRemoved={() => useUi.getState().selectAdjacent(1)}
+      />
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        {conversation && (
+          <div
+            key={conversation.key}
+            data-reader-scroll
+            style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
+            // Out of sight it keeps its size, and with it the place that was reached.
+            className={`overflow-y-auto ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
+          >
+            <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
+              <ConversationView conversation={conversation} labels={labels} />
+            </div>
+          </div>
+        )}
+        {message && !hasDraft && <ReplyButtons message={message} replyTarget={replyTarget} />}
+        {conversation === null && (!hasDraft || layout === 'minimized') && <EmptyReader />}
+        <Composer fill={!conversation} />
+      </div>
+    </section>
+  )
+}
+
+/** Until the chosen conversation is read, the one before it stays, or the pane would flicker with each step. */
+function useShownConversation(): {
+  readonly conversation: Conversation | null | undefined
+  readonly loading: boolean
+} {
+  const chosen = useConversation(useUi(({ selectedMailId }) => selectedMailId))
+  const [shown, setShown] = useState(chosen)
+  if (chosen !== undefined && chosen !== shown) setShown(chosen)
+  return { conversation: chosen === undefined ? shown : chosen, loading: chosen === undefined }
+}
+
+function EmptyReader() {
+  return (
+    <div className="flex flex-1 flex-col items-center justify-center gap-3 text-muted">
+      <MailSearch aria-hidden size={34} strokeWidth={1.4} />
+      <p>Select a message to read</p>
+    </div>
+  )
+}

@@ -1,0 +1,151 @@
+import {
+  Archive,
+  Clock,
+  Ellipsis,
+  Forward,
+  Maximize2,
+  Minimize2,
+  Reply,
+  ReplyAll,
+  Star,
+  Tag,
+  Trash2,
+  X
+} from 'lucide-react'
+import { useRef } from 'react'
+import { isBuilt } from '../../shared/not-yet.ts'
+import { useCompose } from '../composer/compose-store.ts'
+import { respondTo } from '../composer/respond-to.ts'
+import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
+import { IconButton } from '../kit/icon-button.tsx'
+import { ToolbarGroup } from '../kit/toolbar-group.tsx'
+import { useIsWide } from '../kit/use-is-wide.ts'
+import { closeMessage } from '../state/close-message.ts'
+import { useUi } from '../state/ui.ts'
+import type { MessageRow } from '../store/message-row.ts'
+import { moveOutOfList, toggleConversationStar } from '../sync/conversation-actions.ts'
+import { LabelItems } from './label-items.tsx'
+import { MoreItems } from './more-items.tsx'
+import { SnoozeItems } from './snooze-items.tsx'
+import { ActionButton, hasWideBar, ToolbarButton, ToolbarMenu } from './toolbar-button.tsx'
+
+/** In a narrower bar there is no room for "Reply all", which two other places offer, too. */
+const REPLY_ALL_MIN_WIDTH = 640
+
+interface ReaderToolbarProps {
+  /** Stands for the open conversation; absent while there is none. */
+  readonly message: MessageRow | undefined
+  /** The newest message of the conversation. */
+  readonly replyTarget: MessageRow | undefined
+  /** Called before the conversation leaves the list. */
+  readonly onRemoved: () => void
+}
+
+/** What can be done with the open conversation. */
+export function ReaderToolbar({ message, replyTarget, onRemoved }: ReaderToolbarProps) {
+  const bar = useRef<HTMLElement>(null)
+  const isWide = useIsWide(bar, REPLY_ALL_MIN_WIDTH)
+  return (
+    <header
+      ref={bar}
+      className={`drag-region flex h-[68px] shrink-0 items-center pr-window-controls pl-4 ${hasWideBar() ? 'gap-3' : 'gap-2'}`}
+    >
+      <PaneGroup hasConversation={message !== undefined} />
+      <AnswerGroup message={message} replyTarget={isWide ? replyTarget : undefined} />
+      <FileGroup message={message} onRemoved={onRemoved} />
+      <ToolbarMenu
+        button={
+          <IconButton label="More actions" glass size={hasWideBar() ? 'lg' : 'md'} disabled={!message}>
+            <Ellipsis size={19} />
+          </IconButton>
+        }
+      >
+        {message && <MoreItems message={message} onRemoved={onRemoved} />}
+      </ToolbarMenu>
+    </header>
+  )
+}
+
+function PaneGroup({ hasConversation }: { readonly hasConversation: boolean }) {
+  const hasMail = useUi(({ selectedMailId }) => selectedMailId !== null)
+  const expanded = useUi(({ readerExpanded }) => readerExpanded)
+  const hasDraft = useCompose(({ draft }) => draft !== null)
+  return (
+    <ToolbarGroup label="Reader">
+      <ToolbarButton label="Close (Esc)" disabled={!hasMail || hasDraft} onClick={closeMessage}>
+        <X size={18} />
+      </ToolbarButton>
+      <ToolbarButton
+        label={expanded ? 'Show mail list' : 'Expand reader'}
+        disabled={!hasConversation && !expanded}
+        onClick={useUi.getState().toggleReaderExpanded}
+      >
+        {expanded ? <Minimize2 size={16} /> : <Maximize2 size={16} />}
+      </ToolbarButton>
+    </ToolbarGroup>
+  )
+}
+
+function AnswerGroup({ message, replyTarget }: Pick<ReaderToolbarProps, 'message' | 'replyTarget'>) {
+  const canReplyAll = useCanReplyAll(replyTarget)
+  return (
+    <ToolbarGroup label="Answer">
+      <ActionButton label="Reply (R)" message={message} run={(mail) => respondTo(mail, 'reply')}>
+        <Reply size={18} />
+      </ActionButton>
+      {canReplyAll && (
+        <ActionButton label="Reply all (⇧R)" message={message} run={(mail) => respondTo(mail, 'reply', { all: true })}>
+          <ReplyAll size={18} />
+        </ActionButton>
+      )}
+      <ActionButton label="Forward (F)" message={message} run={(mail) => respondTo(mail, 'forward')}>
+        <Forward size={18} />
+      </ActionButton>
+    </ToolbarGroup>
+  )
+}
+
+function FileGroup({ message, onRemoved }: Pick<ReaderToolbarProps, 'message' | 'onRemoved'>) {
+  const starred = message?.flags.flagged ?? false
+  return (
+    <ToolbarGroup label="File">
+      {hasWideBar() && isBuilt('smart-labels') && (
+        <ToolbarMenu
+          button={
+            <ToolbarButton label="Smart labels" disabled={!message}>
+              <Tag size={17} className="text-accent-ink" />
+            </ToolbarButton>
+          }
+        >
+          {message && <LabelItems message={message} />}
+        </ToolbarMenu>
+      )}
+      <ActionButton
+        label="Star (S)"
+        message={message}
+        active={starred}
+        aria-pressed={starred}
+        run={toggleConversationStar}
+      >
+        <Star size={18} {...(starred && { className: 'text-warning', fill: 'currentColor' })} />
+      </ActionButton>
+      <ActionButton label="Archive (E)" message={message} run={(mail) => moveOutOfList(mail, 'archive')}>
+        <Archive size={18} />
+      </ActionButton>
+      {hasWideBar() && (
+        <ToolbarMenu
+          button={
+            <ToolbarButton label="Snooze" disabled={!message}>
+              <Clock size={18} />
+            </ToolbarButton>
+          }
+        >
+          {message && <SnoozeItems message={message} onRemoved={onRemoved} />}
+        </ToolbarMenu>
+      )}
+      <ActionButton label="Delete (#)" message={message} run={(mail) => moveOutOfList(mail, 'trash')}>
+        <Trash2 size={18} />
+      </ActionButton>
+    </ToolbarGroup>
+  )
+}

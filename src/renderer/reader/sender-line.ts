@@ -1,0 +1,25 @@
+import type { MailAddress } from '../../shared/email-address.ts'
+import { displayName } from '../kit/people.ts'
+
+/** These tell where someone has a mailbox, not whom they write for. */
+const PROVIDERS = new Set(['gmail', 'outlook', 'hotmail', 'yahoo', 'icloud', 'qq', '163', 'me'])
+/** Under a country these are no names of their own, as in "co.uk". */
+const COUNTRY_SECTIONS = new Set('ac co com edu go gob gouv gov ne net or org'.split(' '))
+
+/** Who wrote a mail, with the organisation that their address tells of. */
+export function senderLine({ from }: { readonly from: MailAddress }): string {
+  const name = displayName(from).trim() || 'Unknown sender'
+  const organization = organizationOf(from.email)
+  const known = organization === '' || name.toLowerCase().includes(organization.toLowerCase())
+  return known ? name : `${name} · ${organization}`
+}
+
+function organizationOf(email: string): string {
+  const at = email.lastIndexOf('@')
+  const labels = at === -1 ? [] : email.slice(at + 1).split('.')
+  const [country = '', section = ''] = labels.toReversed()
+  const isSection = country.length === 2 && COUNTRY_SECTIONS.has(section.toLowerCase())
+  const word = labels.at(isSection ? -3 : -2) ?? ''
+  if (labels.length < 2 || PROVIDERS.has(word.toLowerCase())) return ''
+  return word.replaceAll('-', ' ').replace(/[\p{L}\p{N}_]+/gu, (part) => part.charAt(0).toUpperCase() + part.slice(1))
+}

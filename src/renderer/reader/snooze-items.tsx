@@ -1,0 +1,33 @@
+import { Clock } from 'lucide-react'
+import { MenuItem, MenuLabel } from '../kit/menu.tsx'
+import { toastError } from '../state/toast-error.ts'
+import type { MessageRow } from '../store/message-row.ts'
+import { snoozeConversation } from '../sync/conversation-actions.ts'
+import { snoozeOptions } from './snooze-options.ts'
+
+interface SnoozeItemsProps {
+  readonly message: MessageRow
+  /** Called before the conversation leaves the list. */
+  readonly onRemoved: () => void
+}
+
+/** Takes the conversation out of the list for some time. */
+export function SnoozeItems({ message, onRemoved }: SnoozeItemsProps) {
+  return (
+    <>
+      <MenuLabel>Snooze until…</MenuLabel>
+      {snoozeOptions(Date.now()).map(({ label, at }) => (
+        <MenuItem
+          key={label}
+          icon={<Clock size={16} />}
+          onSelect={() => {
+            onRemoved()
+            snoozeConversation(message, at).catch(toastError)
+          }}
+        >
+          {label}
+        </MenuItem>
+      ))}
+    </>
+  )
+}

@@ -1,0 +1,51 @@
+import type { ComponentProps, ReactElement, ReactNode } from 'react'
+import { IconButton } from '../kit/icon-button.tsx'
+import { MenuContent, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
+import { currentOs } from '../state/platform.ts'
+import { toastError } from '../state/toast-error.ts'
+import type { MessageRow } from '../store/message-row.ts'
+
+type ButtonProps = Omit<ComponentProps<typeof IconButton>, 'size'>
+
+/** Only there the whole bar is free: elsewhere the window's own controls take their room from it. */
+export function hasWideBar(): boolean {
+  return currentOs() === 'mac'
+}
+
+/** A button in a group of the toolbar. */
+export function ToolbarButton(props: ButtonProps) {
+  return <IconButton {...props} size={hasWideBar() ? 'md' : 'sm'} />
+}
+
+interface ActionButtonProps extends ButtonProps {
+  /** What it acts on; without one it waits. */
+  readonly message: MessageRow | undefined
+  readonly run: (message: MessageRow) => Promise<unknown>
+}
+
+export function ActionButton({ message, run, ...props }: ActionButtonProps) {
+  return (
+    <ToolbarButton
+      {...props}
+      disabled={!message}
+      onClick={() => {
+        if (message) run(message).catch(toastError)
+      }}
+    />
+  )
+}
+
+interface ToolbarMenuProps {
+  readonly button: ReactElement
+  readonly children: ReactNode
+}
+
+/** A button with the menu that it opens. */
+export function ToolbarMenu({ button, children }: ToolbarMenuProps) {
+  return (
+    <MenuRoot>
+      <MenuTrigger>{button}</MenuTrigger>
+      <MenuContent>{children}</MenuContent>
+    </MenuRoot>
+  )
+}
