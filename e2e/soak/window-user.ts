@@ -1,0 +1,186 @@
+import type { Locator, Page } from 'playwright-core'
+import { waitFor } from '../desktop.ts'
+import { itemAt } from './random.ts'
+import type { Step, UserDeed } from './turns.ts'
+
+/** Nobody waits longer for a button. */
+const PATIENCE_MS = 3000
+
+/** Someone in front of the window: all they do goes through what is on the screen. */
+export class WindowUser {
+  readonly page: Page
+  private readonly email: string
+
+  /** Opens the sidebar with the account's folders. */
+  static async sitDown(page: Page, email: string): Promise<WindowUser> {
+    page.setDefaultTimeout(PATIENCE_MS)
+    const user = new WindowUser(page, email)
+    const sidebar = page.getByRole('button', { name: /^Show sidebar/ })
+    const group = page.getByRole('button', { name: 'IMAP', exact: true })
+    await sidebar.or(group).first().waitFor({ timeout: 20_000 })
+    if (await sidebar.isVisible()) await sidebar.click()
+    await group.waitFor()
+    if ((await group.getAttribute('aria-expanded')) !== 'true') await group.click()
+    return user
+  }
+
+  private constructor(page: Page, email: string) {
+    this.page = page
+    this.email = email
+  }
+
+  /** Answers what they did, for the log, and the folder that they opened. */
+  async do({ deed, which }: Step<UserDeed>): Promise<{ readonly told: string; readonly opened?: string }> {
+    const [where, what] = which
+    const { page } = this
+    // Whatever the step before has left open.
+    await page.keyboard.press('Escape')
+    switch (deed) {
+      case 'open a folder': {
+        const paths = ['INBOX', ...(await this.folders())]
+        const folder = itemAt(paths, where) ?? 'INBOX'
+        await this.openFolder(folder)
+        return { told: `opens ${folder}`, opened: folder }
+      }
+      case 'refresh':
+        await this.refresh()
+        return { told: 'refreshes' }
+      case 'star':
+        return { told: `stars or unstars ${await this.press(where, 's')}` }
+      case 'archive':
+        return { told: `archives ${await this.press(where, 'e')}` }
+      case 'trash':
+        return { told: `deletes ${await this.press(where, '#')}` }
+      case 'read':
+      case 'unread':
+        return { told: await this.chooseInMenu(where, /^Mark as (Read|Unread)/) }
+      case 'pin':
+        return { told: await this.chooseInMenu(where, /^(Pin|Unpin)/) }
+      case 'move':
+        return { told: await this.moveTo(where, what) }
+      case 'archive several':
+        return { told: `archives ${await this.pressOnSeveral(where, 'e')}` }
+      case 'star several':
+        return { told: `stars or unstars ${await this.pressOnSeveral(where, 's')}` }
+      case 'report as spam':
+        return { told: await this.chooseInReader(where, 'Report spam') }
+      case 'snooze':
+        return { told: await this.chooseInReader(where, 'Tomorrow morning') }
+      case 'undo':
+        await page.getByRole('button', { name: 'Undo', exact: true }).last().click({ timeout: 200 })
+        return { told: 'takes the last action back' }
+      case 'look at older mail':
+        await page.locator('[data-mail-list-scroll]').evaluate((list) => list.scrollTo(0, list.scrollHeight))
+        return { told: 'scrolls down to older mail' }
+    }
+  }
+
+  /** The account's folders besides the inbox, as the sidebar lists them. */
+  folders(): Promise<string[]> {
+    return this.folderList().evaluate((list) => [...list.querySelectorAll('button')].map(({ title }) => title))
+  }
+
+  async openFolder(path: string): Promise<void> {
+    if (path === 'INBOX') {
+      await this.page
+        .getByRole('navigation', { name: 'Mailboxes' })
+        .getByRole('button', { name: /^Inbox/ })
+        .click()
+    } else
+      await this.folderList()
+        .locator(`button[title=${JSON.stringify(path)}]`)
+        .click()
+  }
+
+  /** Opening an account's folders anew lists them afresh. */
+  async reloadFolders(): Promise<void> {
+    const group = this.page.getByRole('button', { name: 'IMAP', exact: true })
+    await group.click()
+    await group.click()
+  }
+
+  async refresh(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Refresh' }).click()
+  }
+
+  /** Goes down the list until there is no more. */
+  async loadOlderMail(): Promise<void> {
+    const more = this.page.getByRole('button', { name: 'Load older mail' })
+    await waitFor(
+      'the end of the older mail',
+      async () => {
+        await this.page.locator('[data-mail-list-scroll]').evaluate((list) => list.scrollTo(0, list.scrollHeight))
+        if (await this.page.getByText('Loading older mail…').isVisible()) return false
+        if (!(await more.isVisible())) return true
+        await more.click({ timeout: 500 }).catch(() => {
+          // It loads by itself when it comes into view.
+        })
+        return false
+      },
+      60_000
+    )
+  }
+
+  private folderList(): Locator {
+    return this.page.getByRole('group', { name: `${this.email} folders` })
+  }
+
+  private async row(where: number): Promise<Locator> {
+    const rows = this.page.getByTestId('mail-row')
+    const ids = await rows.evaluateAll((all) => all.map((row) => row.getAttribute('data-mail-id') ?? ''))
+    const id = itemAt(ids, where)
+    if (id === undefined) throw new Error('there is no mail')
+    return this.page.locator(`[data-mail-id=${JSON.stringify(id)}]`)
+  }
+
+  private async press(where: number, key: string): Promise<string> {
+    const row = await this.row(where)
+    const id = await row.getAttribute('data-mail-id')
+    await row.click()
+    await this.page.keyboard.press(key)
+    return id ?? ''
+  }
+
+  private async pressOnSeveral(where: number, key: string): Promise<string> {
+    const first = await this.row(where)
+    const last = await this.row(Math.min(0.999, where + 0.2))
+    await first.click({ modifiers: ['ControlOrMeta'] })
+    await last.click({ modifiers: ['Shift'] })
+    const count = await this.page.locator('[data-checked]').count()
+    await this.page.keyboard.press(key)
+    await this.page.keyboard.press('Escape')
+    return `${count} checked`
+  }
+
+  private async chooseInMenu(where: number, item: RegExp): Promise<string> {
+    const row = await this.row(where)
+    const id = await row.getAttribute('data-mail-id')
+    await row.click({ button: 'right' })
+    const choice = this.page.getByRole('menuitem', { name: item })
+    const label = await choice.textContent()
+    await choice.click()
+    return `chooses “${label}” for ${id}`
+  }
+
+  private async moveTo(where: number, what: number): Promise<string> {
+    const row = await this.row(where)
+    const id = await row.getAttribute('data-mail-id')
+    await row.click({ button: 'right' })
+    await this.page.getByRole('menuitem', { name: 'Move to…' }).click()
+    const submenu = this.page.getByRole('menu').nth(1)
+    await submenu.waitFor()
+    const names = await submenu.getByRole('menuitem').allTextContents()
+    const name = itemAt(names, what) ?? ''
+    await submenu.getByRole('menuitem', { name, exact: true }).click()
+    return `moves ${id} to ${name}`
+  }
+
+  private async chooseInReader(where: number, item: string): Promise<string> {
+    const row = await this.row(where)
+    const id = await row.getAttribute('data-mail-id')
+    await row.click()
+    await this.page.getByRole('button', { name: 'More actions' }).click()
+    await this.page.getByRole('menuitem', { name: item }).click()
+    return `chooses “${item}” for ${id}`
+  }
+}
