@@ -22,7 +22,7 @@ const env = {
   NODE_EXTRA_CA_CERTS: join(root, 'node_modules/.cache/test-certificates/authority.pem')
 }
 const run = (...args) => spawnSync(projectNode(), args, { cwd: root, stdio: 'inherit', env }).status ?? 1
-const test = ['node_modules/vitest/vitest.mjs', 'run', '--disable-console-intercept', 'e2e/soak/soak.test.ts']
+const test = ['node_modules/vitest/vitest.mjs', 'run', 'e2e/soak/soak.test.ts', '--disable-console-intercept']
 const status = run('e2e/servers/create-certificates.ts') || run(...test)
 console.log(status === 0 ? `ok: seed ${seed}` : `FAILED: repeat it with npm run soak -- --seed ${seed}`)
 process.exit(status)

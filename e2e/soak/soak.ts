@@ -21,6 +21,8 @@ const FIRST_MAILS = 130
 const PAGE_RELOADS = 3
 /** Flags of so many messages are read again with each refresh. */
 const FLAGS_PER_REFRESH = 200
+/** Longer than any request may take. */
+const REST_MS = 60_000
 
 export interface SoakOptions {
   readonly seed: number
@@ -230,18 +232,19 @@ class SoakRun {
   /** Waits until nothing is asked of the main process, nothing is held back and nothing changes any more. */
   private async rest(): Promise<StoredMail> {
     let last = ''
-    return waitFor(
-      'the program to come to rest',
-      async () => {
-        const busy = this.journal.read().some(({ at, answer }) => at >= this.startedAt && !answer)
-        const store = await readStore(this.page)
-        const text = JSON.stringify(store)
-        const settled = !busy && store.held === 0 && text === last
-        last = text
-        return settled ? store : undefined
-      },
-      60_000
-    )
+    let why = ''
+    const ask = async () => {
+      const open = this.journal.read().filter(({ at, answer }) => at >= this.startedAt && !answer)
+      const store = await readStore(this.page)
+      const text = JSON.stringify(store)
+      why = `${store.held} messages are held; still asked: ${JSON.stringify(open)}`
+      const settled = open.length === 0 && store.held === 0 && text === last
+      last = text
+      return settled ? store : undefined
+    }
+    return waitFor('the program to come to rest', ask, REST_MS).catch((error: Error) => {
+      throw new Error(`${error.message} ${why}`)
+    })
   }
 
   async end(): Promise<void> {
