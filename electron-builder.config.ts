@@ -10,7 +10,10 @@ const configuration: Configuration = {
   // The build has everything inside, so no packages go along, and none needs building for Electron.
   npmRebuild: false,
   files: ['dist/**', '!**/*.map', '!dist/.built', '!node_modules'],
-  extraResources: [{ from: 'build/icon.png', to: 'app-icon.png' }],
+  extraResources: [
+    { from: 'build/icon.png', to: 'app-icon.png' },
+    { from: 'data/schools.LICENSE.txt', to: 'licenses/schools.txt' }
+  ],
   extraMetadata: {
     homepage: APP_WEBSITE,
     author: { name: APP_NAME, email: 'hello@pelliwick.example' },

@@ -15,6 +15,8 @@ export default defineConfig({
     target: 'chrome140',
     // The content policy forbids inline scripts.
     modulePreload: { polyfill: false },
-    assetsInlineLimit: 0
+    assetsInlineLimit: 0,
+    // The directory of schools, in kilobytes; it is loaded with the one screen that searches it.
+    chunkSizeWarningLimit: 2000
   }
 })

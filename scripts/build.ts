@@ -7,13 +7,23 @@ import manifest from '../package.json' with { type: 'json' }
 
 const root = new URL('..', import.meta.url).pathname
 
+/** Who this build is to the providers. Without it, users register a client of their own before a browser sign-in. */
+function fromEnvironment(name: string): string {
+  return JSON.stringify(process.env[name] ?? '')
+}
+
 /** One CommonJS file with everything inside but the platform. */
 function nodeProgram(name: string, entry: string): InlineConfig {
   return {
     configFile: false,
     root,
     logLevel: 'warn',
-    define: { __APP_VERSION__: JSON.stringify(manifest.version) },
+    define: {
+      __APP_VERSION__: JSON.stringify(manifest.version),
+      __GOOGLE_CLIENT_ID__: fromEnvironment('PELLIWICK_GOOGLE_CLIENT_ID'),
+      __GOOGLE_CLIENT_SECRET__: fromEnvironment('PELLIWICK_GOOGLE_CLIENT_SECRET'),
+      __MICROSOFT_CLIENT_ID__: fromEnvironment('PELLIWICK_MICROSOFT_CLIENT_ID')
+    },
     ssr: { noExternal: true, external: ['electron'] },
     build: {
       ssr: entry,

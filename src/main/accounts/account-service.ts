@@ -59,6 +59,12 @@ export class AccountService {
     })
   }
 
+  /** The same for the page, which forgets all that it holds of accounts that aren't in the list. */
+  listForPage(): MailAccount[] {
+    if (this.store.isReadable()) return this.list()
+    throw new UserFacingError('The account settings could not be read. Restart the app and try again.')
+  }
+
   get(accountId: string): MailAccount {
     const account = this.list().find(({ id }) => id === accountId)
     if (!account) throw new UserFacingError('This account no longer exists. It may have been removed.')

@@ -15,7 +15,7 @@ export function registerAccountRequests(ipc: TrustedIpc, services: MailServices)
   const { accounts, imap, oauth, gmail } = services
   const verify: VerifySignIn = (account, credential) => verifyCredentials(services, account, credential)
 
-  register(ipc, IPC.accountsList, () => accounts.list())
+  register(ipc, IPC.accountsList, () => accounts.listForPage())
   register(ipc, IPC.accountsSchoolDiscover, async ([input]) => {
     // Loaded when a school is first looked for: its directory is larger than all the rest of the program.
     const { discoverSchoolMail, discoverSchoolMailSchema } = await import('../accounts/schools/school-discovery.ts')

@@ -1,9 +1,5 @@
-const KIBIBYTE = 1024
-const MEBIBYTE = 1024 * KIBIBYTE
+const MEBIBYTE = 1024 * 1024
 
-/** Files of one outgoing message, attached and forwarded together. */
-export const MAX_COMPOSE_ATTACHMENTS = 20
-export const MAX_COMPOSE_ATTACHMENT_BYTES = 25 * MEBIBYTE
 /** The HTML or the text of an outgoing message. */
 export const MAX_OUTGOING_BODY_CHARS = 20_000_000
 export const MAX_MESSAGE_ID_CHARS = 998

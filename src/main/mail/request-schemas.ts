@@ -13,13 +13,16 @@ import type {
   SendRequest,
   SyncRequest
 } from '../../bridge/mail.ts'
+import {
+  MAX_COMPOSE_ATTACHMENT_BYTES,
+  MAX_COMPOSE_ATTACHMENTS,
+  TOO_LARGE_TOTAL_MESSAGE
+} from '../../shared/attachment-limits.ts'
 import { isValidEmail, type MailAddress } from '../../shared/email-address.ts'
 import { splitMessageIds } from '../../shared/mail-ids.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { safeFilename } from '../../shared/safe-filename.ts'
 import {
-  MAX_COMPOSE_ATTACHMENT_BYTES,
-  MAX_COMPOSE_ATTACHMENTS,
   MAX_INLINE_CIDS,
   MAX_MESSAGE_ID_CHARS,
   MAX_OUTGOING_BODY_CHARS,
@@ -27,8 +30,6 @@ import {
   MAX_RECONCILED,
   MAX_REFERENCES
 } from './limits.ts'
-
-export const ATTACHMENTS_TOO_LARGE_MESSAGE = 'Attachments can add up to 25 MB per message. Remove some and try again.'
 
 const MAX_UID = 0xffff_ffff
 const MAX_LISTED_MESSAGES = 10_000
@@ -152,7 +153,7 @@ export const outgoingAttachmentSchema = z.object({
 const outgoingAttachmentsSchema = z
   .array(outgoingAttachmentSchema)
   .max(MAX_COMPOSE_ATTACHMENTS)
-  .refine((files) => totalBytes(files) <= MAX_COMPOSE_ATTACHMENT_BYTES, ATTACHMENTS_TOO_LARGE_MESSAGE)
+  .refine((files) => totalBytes(files) <= MAX_COMPOSE_ATTACHMENT_BYTES, TOO_LARGE_TOTAL_MESSAGE)
 
 export function totalBytes(files: readonly OutgoingAttachment[]): number {
   return files.reduce((total, { content }) => total + content.byteLength, 0)

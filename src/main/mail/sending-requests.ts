@@ -1,19 +1,23 @@
 import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
 import type { OutgoingAttachment } from '../../bridge/mail.ts'
+import {
+  MAX_COMPOSE_ATTACHMENT_BYTES,
+  MAX_COMPOSE_ATTACHMENTS,
+  TOO_LARGE_TOTAL_MESSAGE,
+  TOO_MANY_FILES_MESSAGE
+} from '../../shared/attachment-limits.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { parse } from '../../shared/validation.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { downloadSource } from './attachment-requests.ts'
 import { usesGmailApi } from './choose-transport.ts'
 import type { ImapService } from './imap/imap-service.ts'
-import { MAX_COMPOSE_ATTACHMENT_BYTES, MAX_COMPOSE_ATTACHMENTS } from './limits.ts'
 import type { MailServices } from './mail-services.ts'
 import { extractAttachments } from './message/attachments.ts'
 import { describeError, register } from './register-request.ts'
-import { ATTACHMENTS_TOO_LARGE_MESSAGE, rsvpRequestSchema, sendRequestSchema, totalBytes } from './request-schemas.ts'
+import { rsvpRequestSchema, sendRequestSchema, totalBytes } from './request-schemas.ts'
 
-const TOO_MANY_ATTACHMENTS_MESSAGE = `You can attach up to ${MAX_COMPOSE_ATTACHMENTS} files to one message.`
 const FOREIGN_THREAD_MESSAGE = 'This account cannot use a Gmail thread identifier.'
 
 export function registerSendingRequests(ipc: TrustedIpc, services: MailServices): void {
@@ -52,8 +56,8 @@ export function registerSendingRequests(ipc: TrustedIpc, services: MailServices)
 
 /** Forwarded and attached files count together. */
 function withinLimits(files: readonly OutgoingAttachment[]): readonly OutgoingAttachment[] {
-  if (files.length > MAX_COMPOSE_ATTACHMENTS) throw new UserFacingError(TOO_MANY_ATTACHMENTS_MESSAGE)
-  if (totalBytes(files) > MAX_COMPOSE_ATTACHMENT_BYTES) throw new UserFacingError(ATTACHMENTS_TOO_LARGE_MESSAGE)
+  if (files.length > MAX_COMPOSE_ATTACHMENTS) throw new UserFacingError(TOO_MANY_FILES_MESSAGE)
+  if (totalBytes(files) > MAX_COMPOSE_ATTACHMENT_BYTES) throw new UserFacingError(TOO_LARGE_TOTAL_MESSAGE)
   return files
 }
 

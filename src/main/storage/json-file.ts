@@ -53,6 +53,12 @@ export class JsonFile {
     return this.contents ?? {}
   }
 
+  /** False while there is a file that can't be read, whatever `read` answers. */
+  isReadable(): boolean {
+    this.read()
+    return this.contents !== null
+  }
+
   /** Changes file and memory together, or neither. */
   write(contents: JsonObject): void {
     this.read()

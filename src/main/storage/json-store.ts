@@ -17,6 +17,11 @@ export class JsonStore<Settings extends object> {
     return this.all()[key]
   }
 
+  /** False while the file can't be read and `get` knows no more than the defaults. */
+  isReadable(): boolean {
+    return this.file.isReadable()
+  }
+
   set<Key extends keyof Settings & string>(key: Key, value: Settings[Key]): void {
     this.assign({ [key]: value } as unknown as Partial<Settings>)
   }

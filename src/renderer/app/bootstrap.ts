@@ -6,6 +6,7 @@ import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { listenForUpdateEvents, loadUpdateState } from '../state/updates.ts'
 import { db } from '../store/database.ts'
+import { restoreHeldMessages } from '../store/held-moves.ts'
 import { applyPrefsOnceLoaded, loadPrefs } from '../store/preferences.ts'
 import { recategorizeCache } from '../store/recategorize-cache.ts'
 import { startBackfill } from '../sync/backfill.ts'
@@ -42,6 +43,10 @@ export async function bootstrap(): Promise<() => void> {
   } catch (error) {
     toastError(error, 'Could not load your data.')
   }
+  // What an interrupted move had taken away shows again, before the first sync asks about it.
+  await restoreHeldMessages(db).catch((error: unknown) => {
+    console.error('[pelliwick] Could not put back messages of an unfinished move.', error)
+  })
   setReady(true)
 
   let stopped = false

@@ -1,4 +1,5 @@
 import type { AiAccount, AiPlan } from '../../bridge/ai.ts'
+import type { SettingsTab } from '../state/settings-tab.ts'
 
 export const AI_PLAN_LABELS: Readonly<Record<AiPlan, string>> = {
   free: 'Free',
@@ -16,7 +17,16 @@ export function hasAiAccess(account: AiAccount | null): boolean {
 export function canUseAi(account: AiAccount | null): boolean {
   if (!account) return false
   if (account.ownKey) return true
-  return account.signedIn && (account.quota === null || account.quota.used < account.quota.limit)
+  return account.signedIn && (account.quota === null || !isQuotaUsedUp(account.quota))
+}
+
+export function isQuotaUsedUp({ used, limit }: { readonly used: number; readonly limit: number }): boolean {
+  return used >= limit
+}
+
+/** Where the settings open for someone whom an AI feature sends there. */
+export function aiSettingsTab(account: AiAccount | null): SettingsTab {
+  return hasAiAccess(account) ? 'subscription' : 'accounts'
 }
 
 /** Names the way that AI requests take now; it differs as soon as another account, key or model answers. */

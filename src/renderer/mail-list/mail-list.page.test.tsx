@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
@@ -40,13 +40,21 @@ afterEach(() => {
   useApp.setState({ prefs: DEFAULT_PREFS })
 })
 
+const isInView = (uid: number) => {
+  const area = document.querySelector('[data-mail-list-scroll]')?.getBoundingClientRect()
+  const place = row(uid).query()?.getBoundingClientRect()
+  return place !== undefined && area !== undefined && place.top > area.top && place.bottom < area.bottom
+}
+
 async function scrollTo(uid: number): Promise<void> {
   const area = document.querySelector('[data-mail-list-scroll]')
-  for (let at = 0; at < 100 && row(uid).query() === null; at++) {
-    area?.scrollBy(0, 300)
-    await new Promise(requestAnimationFrame)
-  }
-  await expect.element(row(uid)).toBeInTheDocument()
+  await vi.waitFor(
+    () => {
+      if (!isInView(uid)) area?.scrollBy(0, 300)
+      expect(isInView(uid)).toBe(true)
+    },
+    { timeout: 10_000, interval: 20 }
+  )
 }
 
 test('new mail shows itself at the top, and moves nothing for someone who has scrolled down', async () => {
@@ -63,13 +71,29 @@ test('new mail shows itself at the top, and moves nothing for someone who has sc
   expect(topOf(150)).toBeCloseTo(before, 0)
 })
 
-test('the mail at the top of the view stays in it when rows become cards', async () => {
-  await scrollTo(200)
-  row(200).element().scrollIntoView({ block: 'start' })
-  await new Promise(requestAnimationFrame)
-  useApp.setState({ prefs: { ...DEFAULT_PREFS, listLayout: 'card' } })
-  await expect.poll(() => document.querySelector('[data-mail-list-scroll]')?.textContent).toContain('Message 200')
+test('what is in view stays there when the rows change their height', async () => {
+  await scrollTo(150)
+  root.render(<MailListPane fill />)
+  await expect.poll(() => row(150).element().closest('button')?.offsetHeight).toBe(48)
+  await expect.poll(() => isInView(150)).toBe(true)
 })
+
+test('no line leaves a gap or covers the next when the rows change their height', async () => {
+  root.render(<MailListPane fill />)
+  await expect.poll(() => row(300).element().closest('button')?.offsetHeight).toBe(48)
+  await expect.poll(gaps).toEqual([])
+})
+
+/** Between each drawn line and the next, in the order that they stand in. */
+function gaps(): number[] {
+  const lines = [...document.querySelectorAll<HTMLElement>('[data-mail-list-scroll] [data-index]')]
+    .toSorted((a, b) => Number(a.dataset.index) - Number(b.dataset.index))
+    .map((line) => line.getBoundingClientRect())
+  return lines.slice(1).flatMap(({ top }, index) => {
+    const gap = Math.round(top - (lines[index]?.bottom ?? top))
+    return gap === 0 ? [] : [gap]
+  })
+}
 
 test('clicks with the keys held check mail, and what is done acts on all of it', async () => {
   await userEvent.keyboard('{ControlOrMeta>}')
@@ -80,6 +104,6 @@ test('clicks with the keys held check mail, and what is done acts on all of it',
   expect(useUi.getState().checked.ids.size).toBe(4)
 
   await row(298).click({ button: 'right' })
-  await page.getByRole('menuitem', { name: /Star/ }).click()
-  await expect.poll(() => db.messages.filter(({ flags }) => flags.flagged).count()).toBe(4)
+  await page.getByRole('menuitem', { name: 'Pin (4)' }).click()
+  await expect.poll(() => db.messages.filter(({ pinnedAt }) => pinnedAt !== undefined).count()).toBe(4)
 })

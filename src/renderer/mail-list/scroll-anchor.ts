@@ -25,7 +25,9 @@ export function useScrollAnchor(
     const { key, start } = anchor.current
     const index = lines.indexOf(key)
     if (previous.variant !== variant) {
+      // It forgets all heights, and only a line whose height changes would tell its own again.
       list.measure()
+      for (const line of list.elementsCache.values()) list.measureElement(line)
       if (index > 0) list.scrollToIndex(index, { align: 'start' })
       return
     }

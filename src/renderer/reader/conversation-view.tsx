@@ -1,4 +1,5 @@
 import type { SmartLabel } from '../../bridge/ai.ts'
+import { useInsight } from '../insights/use-insight.ts'
 import type { Conversation } from '../sync/use-conversation.ts'
 import { CollapsedMessage } from './collapsed-message.tsx'
 import { ConversationHeader } from './conversation-header.tsx'
@@ -15,12 +16,13 @@ interface ConversationViewProps {
 export function ConversationView({ conversation, labels }: ConversationViewProps) {
   const { anchor, messages } = conversation
   const { items, allOpen, toggle, unfold, toggleAll } = useOpenMessages(conversation)
+  const insight = useInsight(anchor.id)
   const several = messages.length > 1
   return (
     <>
       <ConversationHeader
         subject={messages[0]?.subject || anchor.subject}
-        important={false}
+        important={insight?.source === 'claude' && insight.category === 'important'}
         labels={labels.filter(({ id }) => messages.some((message) => message.labels.includes(id)))}
         {...(several && { expandAll: { allOpen, toggle: toggleAll } })}
       />
@@ -31,7 +33,11 @@ export function ConversationView({ conversation, labels }: ConversationViewProps
           ) : (
             <article key={item.message.id} data-mail-id={item.message.id}>
               {item.expanded ? (
-                <ExpandedMessage row={item.message} {...(several && { onCollapse: () => toggle(item.message.id) })} />
+                <ExpandedMessage
+                  row={item.message}
+                  focus={item.message.id === anchor.id}
+                  {...(several && { onCollapse: () => toggle(item.message.id) })}
+                />
               ) : (
                 <CollapsedMessage row={item.message} onExpand={() => toggle(item.message.id)} />
               )}

@@ -1,6 +1,5 @@
-import { isAttribution, isQuoteHeader, MAX_HEADER_LENGTH, MAX_LINE_LENGTH } from './quote-text.ts'
+import { isAttribution, isQuoteHeader, MAX_LINE_LENGTH, mayBeginHeader, squash } from './quote-text.ts'
 import { createToggle, UI_ATTR, type UiMark } from './quote-toggle.ts'
-import { measureText, type TextMeasure } from './text-measure.ts'
 
 /** Quotes nested deeper than this are never shown: nobody reads them, and they cost the most room. */
 const MAX_QUOTE_DEPTH = 10
@@ -20,6 +19,8 @@ const QUOTE_SELECTOR = [
 
 const PROVIDER_QUOTE = /(?:^|[\s_-])(?:gmail|yahoo|protonmail|tutanota|netease|mail|email)[_-]?quoted?(?:$|[\s_-])/i
 const ATTRIBUTION_SELECTOR = '.reply-header, .gmail_attr, .forward-info, .moz-cite-prefix, [id*="divRplyFwdMsg" i]'
+/** What these hold is text to the document, but nobody reads it. */
+const UNREAD = new Set(['style', 'title'])
 const BORDER_LEFT = /border-left\s*:(?!\s*(?:none|0(?![\d.])))/i
 
 /** Siblings that are folded together, and the line before them that says who wrote them. */
@@ -33,33 +34,32 @@ interface Fold {
  * Works in place on a sanitised tree.
  */
 export function foldQuotes(root: HTMLElement, { expanded }: { readonly expanded: boolean }): void {
-  const text = measureText(root)
-  const quotes = new Quotes(root, text)
-  const fold = findFold(root, quotes, text)
+  const quotes = new Quotes(root)
+  const fold = findFold(root, quotes)
   const first = fold?.nodes[0]
   if (!fold || !first) return
   truncateDeepChain(fold.nodes, quotes)
-  if (!leavesOwnContent(root, fold, text)) return
+  if (!leavesOwnContent(root, fold)) return
   first.before(createToggle(root.ownerDocument, expanded))
-  for (const node of fold.nodes) markFolded(node, expanded, text)
+  for (const node of fold.nodes) markFolded(node, expanded)
 }
 
-/** Which elements of a mail are quotes. Each is judged once. */
+/** Which elements of a mail are quotes. Everything is judged once, or a mail made of quotes would take for ever. */
 class Quotes {
   private readonly root: Element
-  private readonly text: TextMeasure
   private readonly judged = new Map<Element, boolean>()
   private readonly attributions = new Map<Node, boolean>()
+  private readonly textsBefore = new Map<Node, Node | null>()
   private readonly enclosing = new Map<Element, Element | null>()
 
-  constructor(root: Element, text: TextMeasure) {
+  constructor(root: Element) {
     this.root = root
-    this.text = text
   }
 
-  /** The quotes below an element, in document order. */
-  *within(element: Element): Generator<Element> {
-    for (const candidate of element.querySelectorAll(QUOTE_SELECTOR)) if (this.isQuote(candidate)) yield candidate
+  /** The first quote below an element, in document order. */
+  firstWithin(element: Element): Element | undefined {
+    for (const candidate of element.querySelectorAll(QUOTE_SELECTOR)) if (this.isQuote(candidate)) return candidate
+    return undefined
   }
 
   lastTopLevel(): Element | undefined {
@@ -69,28 +69,18 @@ class Quotes {
   }
 
   isQuote(element: Element): boolean {
-    let quote = this.judged.get(element)
-    if (quote === undefined) {
-      quote = element.matches(QUOTE_SELECTOR) && this.judge(element)
-      this.judged.set(element, quote)
-    }
-    return quote
+    return remember(this.judged, element, () => element.matches(QUOTE_SELECTOR) && this.judge(element))
   }
 
   /** The nearest quote that the element lies in. */
   around(element: Element): Element | null {
     const parent = element.parentElement
     if (!parent || element === this.root || parent === this.root) return null
-    let quote = this.enclosing.get(parent)
-    if (quote === undefined) {
-      quote = this.isQuote(parent) ? parent : this.around(parent)
-      this.enclosing.set(parent, quote)
-    }
-    return quote
+    return remember(this.enclosing, parent, () => (this.isQuote(parent) ? parent : this.around(parent)))
   }
 
   attributionBefore(element: Element): Node | null {
-    const before = this.text.textBefore(element)
+    const before = this.textBefore(element)
     return before && this.isAttribution(before) ? before : null
   }
 
@@ -118,62 +108,108 @@ class Quotes {
 
   private startsWithAttribution(element: Element): boolean {
     const first = element.firstChild
-    if (!first || this.text.ink(first) === 0 || this.text.length(first) >= MAX_HEADER_SCAN) return false
-    if ((first.textContent ?? '').trim().length >= MAX_LINE_LENGTH) return false
+    const text = first?.textContent ?? ''
+    if (!first || !hasInk(text) || text.length >= MAX_HEADER_SCAN || text.trim().length >= MAX_LINE_LENGTH) return false
     return (isElement(first) && first.matches(ATTRIBUTION_SELECTOR)) || this.isAttribution(first)
   }
 
   private isAttribution(node: Node): boolean {
-    let attribution = this.attributions.get(node)
-    if (attribution === undefined) {
-      attribution = this.text.length(node) < MAX_HEADER_SCAN && isAttribution(node.textContent ?? '')
-      this.attributions.set(node, attribution)
+    return remember(this.attributions, node, () => {
+      const text = node.textContent ?? ''
+      return text.length < MAX_HEADER_SCAN && isAttribution(text)
+    })
+  }
+
+  /** The nearest sibling before the node that has text. */
+  private textBefore(node: Node): Node | null {
+    const passed = [node]
+    let found: Node | null = null
+    for (let sibling = node.previousSibling; sibling; sibling = sibling.previousSibling) {
+      const known = this.textsBefore.get(sibling)
+      found = hasInk(sibling.textContent) ? sibling : (known ?? null)
+      if (found || known === null) break
+      passed.push(sibling)
     }
-    return attribution
+    for (const each of passed) this.textsBefore.set(each, found)
+    return found
   }
 }
 
-function findFold(root: Element, quotes: Quotes, text: TextMeasure): Fold | null {
-  const marker = historyMarker(root, quotes, text)
+function remember<Key, Value>(answers: Map<Key, Value>, key: Key, find: () => Value): Value {
+  const known = answers.get(key)
+  if (known !== undefined) return known
+  const answer = find()
+  answers.set(key, answer)
+  return answer
+}
+
+function findFold(root: Element, quotes: Quotes): Fold | null {
+  const marker = historyMarker(root, quotes)
   if (marker) return { nodes: nodesFrom(marker), attribution: null }
   const quote = quotes.lastTopLevel()
   if (!quote) return null
-  const previous = previousElement(quote, text)
+  const previous = previousElement(quote)
   if (previous?.classList.contains('moz-cite-prefix')) return { nodes: [previous, quote], attribution: null }
   return { nodes: [quote], attribution: quotes.attributionBefore(quote) }
 }
 
 /** Where the history begins in mail of clients that don't wrap it in an element of its own. */
-function historyMarker(root: Element, quotes: Quotes, text: TextMeasure): Element | null {
+function historyMarker(root: Element, quotes: Quotes): Element | null {
   const appended = root.querySelector('#appendonsend')
   if (appended && !quotes.around(appended)) return appended
-
   const reply = root.querySelector('[id*="divRplyFwdMsg" i]')
   if (reply && !quotes.around(reply)) {
-    const previous = previousElement(reply, text)
+    const previous = previousElement(reply)
     return previous?.localName === 'hr' ? previous : reply
   }
+  const header = findHeader(root, quotes)
+  return header && liftHeader(header, root)
+}
 
-  for (const block of root.querySelectorAll('div, p, pre')) {
-    if (text.ink(block) === 0 || text.ink(block) >= MAX_HEADER_LENGTH || text.length(block) >= MAX_HEADER_SCAN) continue
-    if (isQuoteHeader(block.textContent) && !block.closest('blockquote') && !quotes.around(block)) {
-      return liftHeader(block, root, text)
-    }
+/**
+ * The first block that is nothing but the header of a quoted message. Most mail has none, so the search looks
+ * at how each text begins, and only then at the blocks that begin with it.
+ */
+function findHeader(root: Element, quotes: Quotes): Element | null {
+  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT)
+  let before: Node | null = null
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    if (!hasInk(text.nodeValue)) continue
+    const header = mayBeginHeader(text.nodeValue ?? '') && headerBeginningWith(text, before, root, quotes)
+    if (header) return header
+    before = text
   }
   return null
 }
 
+function headerBeginningWith(text: Node, before: Node | null, root: Element, quotes: Quotes): Element | null {
+  let header: Element | null = null
+  let judged = { length: 0, isHeader: false }
+  for (let block = text.parentElement; block && block !== root; block = block.parentElement) {
+    const content = block.textContent
+    // What lies around a block that is too long or begins earlier is no better.
+    if (block.contains(before) || content.length >= MAX_HEADER_SCAN) break
+    // A block that only wraps another has the same text.
+    if (content.length !== judged.length) judged = { length: content.length, isHeader: isQuoteHeader(content) }
+    if (judged.isHeader && block.matches('div, p, pre') && !block.closest('blockquote') && !quotes.around(block)) {
+      header = block
+    }
+  }
+  return header
+}
+
 /** The outermost element that holds nothing but the header. */
-function liftHeader(header: Element, root: Element, text: TextMeasure): Element {
+function liftHeader(header: Element, root: Element): Element {
   const parent = header.parentElement
-  if (!parent || parent === root || text.ink(parent) !== text.ink(header)) return header
-  return liftHeader(parent, root, text)
+  if (!parent || parent === root || squash(parent.textContent) !== squash(header.textContent)) return header
+  return liftHeader(parent, root)
 }
 
 function truncateDeepChain(nodes: readonly Node[], quotes: Quotes): void {
   const elements = nodes.filter(isElement)
-  let level = elements.find((element) => quotes.isQuote(element)) ?? firstOf(elements, quotes)
-  for (let depth = 1; level && depth <= MAX_QUOTE_DEPTH; depth++) level = firstOf([level], quotes)
+  let level = elements.find((element) => quotes.isQuote(element))
+  for (const element of elements) level ??= quotes.firstWithin(element)
+  for (let depth = 1; level && depth <= MAX_QUOTE_DEPTH; depth++) level = quotes.firstWithin(level)
   if (!level) return
   const note = level.ownerDocument.createElement('p')
   note.setAttribute(UI_ATTR, 'quote-note' satisfies UiMark)
@@ -182,15 +218,16 @@ function truncateDeepChain(nodes: readonly Node[], quotes: Quotes): void {
   level.setAttribute(UI_ATTR, 'quote-truncated' satisfies UiMark)
 }
 
-function firstOf(elements: readonly Element[], quotes: Quotes): Element | undefined {
-  for (const element of elements) for (const quote of quotes.within(element)) return quote
-  return undefined
-}
-
 /** A mail that is nothing but its quote is shown in full. */
-function leavesOwnContent(root: Element, { nodes, attribution }: Fold, text: TextMeasure): boolean {
-  const folded = nodes.reduce((sum, node) => sum + text.shown(node), attribution ? text.shown(attribution) : 0)
-  return text.shown(root) > folded || countImages(root) > nodes.reduce((sum, node) => sum + countImages(node), 0)
+function leavesOwnContent(root: Element, { nodes, attribution }: Fold): boolean {
+  const quoted = new Set<Node | null>([...nodes, attribution])
+  const own = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
+    quoted.has(node) || (isElement(node) && UNREAD.has(node.localName))
+      ? NodeFilter.FILTER_REJECT
+      : NodeFilter.FILTER_ACCEPT
+  )
+  for (let node = own.nextNode(); node; node = own.nextNode()) if (hasInk(node.nodeValue)) return true
+  return countImages(root) > nodes.reduce((sum, node) => sum + countImages(node), 0)
 }
 
 function countImages(node: Node): number {
@@ -198,15 +235,15 @@ function countImages(node: Node): number {
   return node.querySelectorAll('img').length + (node.localName === 'img' ? 1 : 0)
 }
 
-function markFolded(node: ChildNode, expanded: boolean, text: TextMeasure): void {
+function markFolded(node: ChildNode, expanded: boolean): void {
   if (isElement(node)) {
     node.setAttribute(UI_ATTR, 'quote' satisfies UiMark)
     node.toggleAttribute('hidden', !expanded)
-  } else if (text.ink(node) > 0) {
+  } else if (node.nodeType === Node.TEXT_NODE && hasInk(node.nodeValue)) {
     const span = (node.ownerDocument as Document).createElement('span')
     node.replaceWith(span)
     span.append(node)
-    markFolded(span, expanded, text)
+    markFolded(span, expanded)
   }
 }
 
@@ -217,12 +254,16 @@ function nodesFrom(first: ChildNode): readonly ChildNode[] {
 }
 
 /** The element before a node, unless there is text between them. */
-function previousElement(node: Node, text: TextMeasure): Element | null {
+function previousElement(node: Node): Element | null {
   for (let previous = node.previousSibling; previous; previous = previous.previousSibling) {
     if (isElement(previous)) return previous
-    if (text.ink(previous) > 0) return null
+    if (previous.nodeType === Node.TEXT_NODE && hasInk(previous.nodeValue)) return null
   }
   return null
+}
+
+function hasInk(text: string | null): boolean {
+  return text !== null && /\S/.test(text)
 }
 
 /** Nodes of another document are no instances of this one's classes. */

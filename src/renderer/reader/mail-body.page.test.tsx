@@ -7,6 +7,7 @@ import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useTheme } from '../state/theme.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { attachMail } from './attach-mail.ts'
+import { retryFailedHttpImages } from './failed-images.ts'
 import { MailBody } from './mail-body.tsx'
 
 let host: HTMLElement
@@ -73,6 +74,32 @@ test('a mail wider than the reader gives way, and stops when there is room', asy
   await vi.waitUntil(() => mail.documentElement.hasAttribute('data-pelliwick-fit'))
   host.style.width = '2400px'
   await vi.waitUntil(() => !mail.documentElement.hasAttribute('data-pelliwick-fit'))
+})
+
+test('images shrink with the reader and keep the shape that the mail gives them', async () => {
+  const picture = (width: number, height: number) =>
+    `src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='${width}' height='${height}'/>"`
+  const mail = await show({
+    html: `<img ${picture(1, 1)} width="300" height="8"><img ${picture(1200, 600)} width="1200" height="600">
+      <img ${picture(400, 200)} height="50"><img ${picture(400, 200)} width="100"><img ${picture(40, 20)}>`
+  })
+  await vi.waitUntil(() => Array.from(mail.images).every(({ naturalWidth }) => naturalWidth > 0))
+  expect(Array.from(mail.images, ({ width, height }) => [width, height])).toEqual([
+    [300, 8],
+    [600, 300],
+    [100, 50],
+    [100, 50],
+    [40, 20]
+  ])
+})
+
+test('an image without https is tried once more through the main process', async () => {
+  const mail = await show({ html: '<img src="http://a.invalid/a.png"><img src="https://a.invalid/b.png">' })
+  const stop = retryFailedHttpImages(mail)
+  await vi.waitUntil(() => mail.images[0]?.src.startsWith('mail-media://image/'))
+  await vi.waitUntil(() => mail.images[1]?.complete)
+  expect(mail.images[1]?.src).toBe('https://a.invalid/b.png')
+  stop()
 })
 
 test('the theme changes the open mail without loading it again', async () => {

@@ -76,6 +76,12 @@ test('a mail whose HTML is blank is shown as its text', () => {
   expect(buildMailDocument({ html: '<b>A</b>', text: 'B', subject: '' }, options)).toMatch(/<b>A<\/b><\/body><\/html>$/)
 })
 
+test('a mail made of elements that never end is shown as text, at once', () => {
+  const html = `<p>Hello</p>${'<blockquote>x'.repeat(150_000)}`
+  const document = buildMailDocument({ html, subject: '' }, { loadRemoteImages: false, theme: 'light' })
+  expect(document).toContain('<pre class="plain">Hello\n\nx')
+})
+
 test.each([
   ['<img src="https://a.test/a.png">', true],
   ['<img data-src = " //a.test/a.png">', true],

@@ -1,4 +1,6 @@
 import type { Theme } from '../../bridge/system.ts'
+import { htmlToText } from '../../shared/html-to-text.ts'
+import { nestsEndlessly } from './endless-nesting.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
 import { MAIL_STYLE } from './mail-style.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
@@ -28,9 +30,10 @@ export function buildMailDocument(
 ): string {
   const isHtml = /\S/.test(html)
   const expanded = isForwardedMail(subject, isHtml ? html : text)
-  const body = isHtml
-    ? sanitizedBody(html, expanded, inlineImages)
-    : plainTextWithFold(text, { expanded, render: linkifyText })
+  const body =
+    isHtml && !nestsEndlessly(html)
+      ? sanitizedBody(html, expanded, inlineImages)
+      : plainTextWithFold(text || htmlToText(html), { expanded, render: linkifyText })
   return [
     '<!doctype html>',
     `<html data-theme="${theme === 'dark' ? 'dark' : 'light'}" ${OWN_HEIGHT}>`,

@@ -29,12 +29,15 @@ export function MessageHeader({ message, account, onCollapse }: MessageHeaderPro
   const sender = senderLine(message)
   const address = formatAddress(message.from)
   const collapse = (event: MouseEvent<HTMLElement>) => {
-    if (onCollapse && isPlainClick(event)) onCollapse()
+    if (!isSelecting(event)) onCollapse?.()
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a larger target for the button inside, which has the keys.
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above.
-    <div onClick={collapse} className={`flex items-center gap-3 py-3 ${onCollapse ? 'cursor-pointer' : ''}`}>
+    <div
+      onClick={(event) => isOnRow(event) && collapse(event)}
+      className={`flex items-center gap-3 py-3 ${onCollapse ? 'cursor-pointer' : ''}`}
+    >
       <Avatar address={message.from} size={40} />
       <div className="min-w-0 flex-1">
         {onCollapse ? (
@@ -42,7 +45,7 @@ export function MessageHeader({ message, account, onCollapse }: MessageHeaderPro
             type="button"
             aria-expanded
             title={address}
-            onClick={onCollapse}
+            onClick={collapse}
             className={`block max-w-full cursor-pointer select-text truncate rounded-sm text-left font-semibold ${FOCUS_RING}`}
           >
             {sender}
@@ -54,9 +57,7 @@ export function MessageHeader({ message, account, onCollapse }: MessageHeaderPro
         )}
         <Recipients message={message} account={account} />
       </div>
-      <time className="shrink-0 text-muted text-xs tabular-nums">
-        {formatReaderTime(message.date)}
-      </time>
+      <time className="shrink-0 text-muted text-xs tabular-nums">{formatReaderTime(message.date)}</time>
       <div className="flex shrink-0">
         <IconButton label="Reply" size="sm" onClick={() => void respond(message, 'reply').catch(toastError)}>
           <Reply size={17} />
@@ -85,8 +86,12 @@ function Recipients({ message: { to, cc }, account }: Pick<MessageHeaderProps, '
   )
 }
 
-/** Neither on a control of the row or of its menu, nor the end of selecting text. */
-function isPlainClick({ target, currentTarget }: MouseEvent<HTMLElement>): boolean {
-  const onRow = target instanceof Element && currentTarget.contains(target) && !target.closest('button, a')
-  return onRow && window.getSelection()?.isCollapsed !== false
+/** Not on a control of the row, nor in the menu of one. */
+function isOnRow({ target, currentTarget }: MouseEvent<HTMLElement>): boolean {
+  return target instanceof Element && currentTarget.contains(target) && !target.closest('button, a')
+}
+
+/** Selecting text ends with a click, too. A key that presses a button is none. */
+function isSelecting({ detail }: MouseEvent): boolean {
+  return detail > 0 && window.getSelection()?.isCollapsed === false
 }

@@ -1,5 +1,7 @@
 import { MailOpen, OctagonAlert } from 'lucide-react'
 import { isBuilt } from '../../shared/not-yet.ts'
+import { summarizeAgain } from '../insights/digest-queue.ts'
+import { SparkleIcon } from '../kit/icons.tsx'
 import { UnreadIcon } from '../kit/marks.tsx'
 import { MenuItem, MenuSeparator } from '../kit/menu.tsx'
 import { toastError } from '../state/toast-error.ts'
@@ -24,6 +26,11 @@ export function MoreItems({ message, onRemoved }: MoreItemsProps) {
       >
         {seen ? 'Mark as unread' : 'Mark as read'}
       </MenuItem>
+      {isBuilt('ai-summaries') && (
+        <MenuItem icon={<SparkleIcon size={16} />} onSelect={() => summarizeAgain(message.id)}>
+          Regenerate summary
+        </MenuItem>
+      )}
       {isBuilt('smart-labels') && (
         <>
           <MenuSeparator />

@@ -1,7 +1,7 @@
 /** A one-line attribution or separator is shorter than this. */
 export const MAX_LINE_LENGTH = 300
 /** The block "From: … Sent: … To: …" that some clients put above a quote is shorter than this. */
-export const MAX_HEADER_LENGTH = 2000
+const MAX_HEADER_LENGTH = 2000
 
 const FORWARD_SCAN_LENGTH = 20_000
 
@@ -20,6 +20,10 @@ const HEADER_PATTERN =
 
 const SEPARATOR_PATTERN =
   /^[-_=*\s]*(?:original message|original|原始邮件|原始郵件|forwarded message|转发邮件信息|轉寄郵件資訊|ursprüngliche nachricht|message d'origine|mensaje original|messaggio originale)[-_=*\s]*$/i
+
+/** The first words of the two patterns above, or a short word that may be part of one. */
+const HEADER_START =
+  /^\s*(?:from|von|de|da|van|от|[发發寄差보原转轉]|original|forwarded|ursprüngliche|message|mensaje|messaggio|[-_=*]|[fvoum]\S{0,8}\s*$)/i
 
 const FORWARD_SUBJECT = /^\s*(?:\[[^\]]*\]\s*)?(?:fwd|fw|wg|tr|rv|i|转发|轉發|轉寄)\s*[:：]/i
 
@@ -46,6 +50,11 @@ export function isQuoteHeader(text: string): boolean {
     HEADER_PATTERN.test(line) ||
     (line.length < MAX_LINE_LENGTH && /[-_=*]{3}/.test(line) && SEPARATOR_PATTERN.test(line))
   )
+}
+
+/** A quick look at how a text begins: false when nothing that begins so can be a quote header. */
+export function mayBeginHeader(text: string): boolean {
+  return HEADER_START.test(text)
 }
 
 /** Whether the mail passes another one on, which then is what the reader wants to see. */

@@ -1,24 +1,46 @@
 import { ImageOff } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import type { Insight } from '../../bridge/ai.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { isBuilt } from '../../shared/not-yet.ts'
 import { pillTinted } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
+import { translationLanguage } from '../state/languages.ts'
 import { MailBody } from './mail-body.tsx'
 import { NoticeBar } from './notice-bar.tsx'
 import { hasRemoteContent } from './remote-content.ts'
+import { TranslatedBody } from './translated-body.tsx'
+import { TranslateOffer, TranslationStatus } from './translation-bars.tsx'
+import { useShownTranslation } from './translations.ts'
 
-/** The text of an open message. What the user allows it holds until the message is closed. */
-export function ReaderBody({ message }: { readonly message: MailMessage }) {
+interface ReaderBodyProps {
+  readonly message: MailMessage
+  readonly insight: Insight | null | undefined
+}
+
+/** The text of an open message, or its translation. What the user allows it holds until it is closed. */
+export function ReaderBody({ message, insight }: ReaderBodyProps) {
   const loadRemoteImages = useApp(({ prefs }) => prefs.loadRemoteImages)
+  const target = useApp(({ prefs }) => translationLanguage(prefs.summaryLanguage))
+  const translation = useShownTranslation(message.id)
   const [imagesAllowed, setImagesAllowed] = useState(false)
   const allowRemoteImages = loadRemoteImages || imagesAllowed
-  const hasRemote = useMemo(
+  const imagesBlocked = useMemo(
     () => !allowRemoteImages && hasRemoteContent(message.html),
     [allowRemoteImages, message.html]
   )
+  if (translation) {
+    return (
+      <>
+        <TranslationStatus message={message} translation={translation} />
+        <TranslatedBody translation={translation} />
+      </>
+    )
+  }
   return (
-    <div className="flex flex-col gap-3">
-      {hasRemote && (
+    <>
+      {isBuilt('translation') && <TranslateOffer message={message} insight={insight} target={target} />}
+      {imagesBlocked && (
         <NoticeBar
           icon={ImageOff}
           actions={
@@ -31,6 +53,6 @@ export function ReaderBody({ message }: { readonly message: MailMessage }) {
         </NoticeBar>
       )}
       <MailBody message={message} allowRemoteImages={allowRemoteImages} />
-    </div>
+    </>
   )
 }

@@ -33,11 +33,7 @@ export function ReaderPane() {
       // For a moment the pane still shows the conversation before the one that was chosen.
       className={`flex flex-1 flex-col ${loading ? 'pointer-events-none' : ''}`}
     >
-      <ReaderToolbar
-        message={message}
-        replyTarget={replyTarget}
-        onRemoved={() => useUi.getState().selectAdjacent(1)}
-      />
+      <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
         {conversation && (
           <div

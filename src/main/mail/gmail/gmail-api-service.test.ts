@@ -151,13 +151,15 @@ test('what can’t be read is left out and doesn’t stop its folder', async () 
   onTestFinished(() => warning.mockRestore())
   const listed = await sync()
   const big = mailbox.add(mail('big'), { sizeEstimate: 26_214_401 })
-  const bigger = mailbox.add(Buffer.alloc(26_214_401, 'x'), { sizeEstimate: 1000 })
+  const bigger = mailbox.add(mail('bigger'))
   const chat = mailbox.add('', {})
   const gone = mailbox.add(mail('gone'))
   mailbox.add(mail('good'))
   server.interceptors[0] = (request) => {
     if (request.url.includes(`${gone}?format=raw`)) mailbox.delete(gone)
-    return undefined
+    // Far more than its estimate said.
+    const announced = { headers: { 'Content-Length': '40000000' } }
+    return request.url.includes(`${bigger}?format=raw`) ? new Response('{', announced) : undefined
   }
   const result = await goOn(listed)
   expect([subjects(result), result.gmailHasMoreChanges]).toEqual([['good'], false])

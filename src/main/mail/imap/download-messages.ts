@@ -80,7 +80,7 @@ async function downloadBatch(
   let received = 0
   for await (const item of streamSources(folder.session.client, [...missing])) {
     if (!missing.delete(item.uid)) continue
-    received += item.source.byteLength
+    received += item.source?.byteLength ?? 0
     const message = await parseMessage(folder, item)
     if (message) parsed.push(message)
     // Requests for other accounts, and the window itself, are served by the same thread.
@@ -101,8 +101,9 @@ async function parseMessage(
   { session: { account }, path, uidValidity }: OpenFolder,
   { uid, source, flags, internalDate }: MessageSource
 ): Promise<MailMessage | null> {
-  if (source.byteLength > MAX_MESSAGE_BYTES) return null
   try {
+    if (!source) throw new Error('the server has no source for it')
+    if (source.byteLength > MAX_MESSAGE_BYTES) throw new Error('it is larger than the server said')
     return toMailMessage(await parseSource(source), {
       accountId: account.id,
       folder: path,

@@ -31,7 +31,8 @@ export async function fetchNamed(
 
 export interface MessageSource {
   readonly uid: number
-  readonly source: Buffer
+  /** Null when the server knows the message but can't hand it out. */
+  readonly source: Buffer | null
   readonly flags: ReadonlySet<string>
   readonly internalDate?: Date | string | undefined
 }
@@ -45,8 +46,14 @@ export async function* streamSources(client: ImapFlow, uids: readonly number[]):
   for await (const row of client.fetch(formatUids(uids), query, { uid: true })) {
     const item = { ...parts.get(row.uid), ...row }
     const { uid, source, flags, internalDate } = item
-    if (source && flags) yield { uid, source, flags, internalDate }
-    else parts.set(uid, item)
+    parts.set(uid, item)
+    if (!source || !flags) continue
+    parts.delete(uid)
+    yield { uid, source, flags, internalDate }
+  }
+  // A row with flags alone only tells of a change; one with a date is the answer, without the message.
+  for (const { uid, flags, internalDate } of parts.values()) {
+    if (flags && internalDate) yield { uid, source: null, flags, internalDate }
   }
 }
 

@@ -1,10 +1,12 @@
 import { type AddressInfo, createServer } from 'node:net'
-import { afterEach, beforeEach, expect, inject, test, vi } from 'vitest'
-import { deliver } from '../../../../e2e/servers/dovecot.ts'
+import { ImapFlow } from 'imapflow'
+import { afterEach, beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest'
+import { deliver, startDovecot } from '../../../../e2e/servers/dovecot.ts'
 import { type MailBackEnd, startMailBackEnd, testAccount } from '../../../../e2e/servers/mailbox.ts'
 import { freePort } from '../../../../e2e/servers/ports.ts'
 import { type Relay, startRelay } from '../../../../e2e/servers/relay.ts'
 import type { Endpoint } from '../../../shared/providers.ts'
+import type { ArrivalMark } from './arrivals.ts'
 
 const dovecot = inject('dovecot')
 const KILOBYTE = 1024
@@ -78,6 +80,46 @@ test('a Sent copy that may have arrived is never sent again', async () => {
   )
   expect((await imap.sync({ accountId: id, folder: 'Sent' })).messages.length).toBeLessThanOrEqual(2)
   expect(relay.connections).toBe(2)
+})
+
+test('the Sent folder is looked up again when it was renamed, and made when there is none', async () => {
+  const bare = await startDovecot({ settings: 'namespace inbox {\n mailbox Sent {\n auto = no\n }\n}' })
+  onTestFinished(bare.stop)
+  const account = testAccount(bare)
+  backEnd.services.accounts.save(account, bare.password)
+  const { imap } = backEnd.services
+  await imap.appendToSent(account.id, Buffer.from(mail('first')))
+  const other = new ImapFlow({ ...account.imap, auth: { user: account.username, pass: bare.password }, logger: false })
+  onTestFinished(() => other.close())
+  await other.connect()
+  await other.mailboxRename('Sent', 'Old mail')
+  await imap.appendToSent(account.id, Buffer.from(mail('second')))
+  const subjects = async (folder: string) =>
+    (await imap.sync({ accountId: account.id, folder })).messages.map(({ subject, flags }) => [subject, flags.seen])
+  expect(await subjects('Old mail')).toEqual([['first', true]])
+  expect(await subjects('Sent')).toEqual([['second', true]])
+})
+
+test('of mail that arrives after a mark only little is read, and nothing of what was there before', async () => {
+  const { id, username } = open()
+  const { imap } = backEnd.services
+  deliver(dovecot, username, mail('before'))
+  const marks = await imap.arrivalMarks(id)
+  expect(marks).toEqual([
+    { path: 'INBOX', after: 1 },
+    { path: 'Junk', after: 0 }
+  ])
+  const [inbox, junk] = marks as [ArrivalMark, ArrivalMark]
+  expect(await imap.arrivals(id, inbox)).toEqual([])
+
+  deliver(dovecot, username, `X-Pelliwick-Request: abc\r\n${mail('your code')}`)
+  deliver(dovecot, username, mail('large', 40_000))
+  deliver(dovecot, username, mail('small'), { mailbox: 'Junk' })
+  expect(await imap.arrivals(id, inbox)).toEqual([
+    { uid: 2, subject: 'your code', headers: expect.stringMatching(/^X-Pelliwick-Request: abc\r\n/) },
+    { uid: 3, subject: 'large', headers: expect.stringMatching(/^\s*$/) }
+  ])
+  expect(await imap.arrivals(id, junk)).toMatchObject([{ uid: 1, subject: 'small', text: 'xxxxxxxxxx\n' }])
 })
 
 test('a removed account answers nothing any more, whatever its server says', async () => {

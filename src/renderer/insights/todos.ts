@@ -1,0 +1,55 @@
+import { db } from '../store/database.ts'
+import { isActiveTodo, type Todo } from '../store/todo.ts'
+import { useLiveQuery } from '../store/use-live-query.ts'
+
+/** The to-dos that a mail shows: the next due first, those without a date last. */
+export function useMailTodos(mailId: string): readonly Todo[] | undefined {
+  return useLiveQuery(`todos ${mailId}`, async () => {
+    const todos = await db.todos.where('mailId').equals(mailId).toArray()
+    return todos
+      .filter(({ status }) => status !== 'ignored')
+      .sort((a, b) => (a.dueAt ?? Infinity) - (b.dueAt ?? Infinity) || a.createdAt - b.createdAt)
+  })
+}
+
+export function setTodoDone(id: string, done: boolean): Promise<void> {
+  return change(id, isActiveTodo, { done, suggestedDone: false })
+}
+
+/** Takes back the program's guess that the to-do is done. */
+export function dismissSuggestion(id: string): Promise<void> {
+  return change(id, () => true, { suggestedDone: false })
+}
+
+export function acceptTodo(id: string): Promise<void> {
+  return change(id, isSuggested, { status: 'accepted' })
+}
+
+export function ignoreTodo(id: string): Promise<void> {
+  return change(id, isSuggested, IGNORED)
+}
+
+/** What came from the AI stays, unseen, or it would be suggested again. */
+export async function deleteTodo(id: string): Promise<void> {
+  await db.transaction('rw', db.todos, async () => {
+    await change(id, isFromAi, IGNORED)
+    await db.todos
+      .where('id')
+      .equals(id)
+      .filter((todo) => !isFromAi(todo))
+      .delete()
+  })
+}
+
+const IGNORED = { status: 'ignored', suggestedDone: false } as const
+
+const isSuggested = ({ status }: Todo) => status === 'suggested'
+const isFromAi = ({ source }: Todo) => source === 'ai'
+
+async function change(id: string, applies: (todo: Todo) => boolean, patch: Partial<Todo>): Promise<void> {
+  await db.todos
+    .where('id')
+    .equals(id)
+    .filter(applies)
+    .modify({ ...patch, updatedAt: Date.now() })
+}

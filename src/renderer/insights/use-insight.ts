@@ -1,0 +1,7 @@
+import { db, type StoredInsight } from '../store/database.ts'
+import { useLiveQuery } from '../store/use-live-query.ts'
+
+/** What is known about a mail: null when that is nothing, and no answer while it is read. */
+export function useInsight(mailId: string): StoredInsight | null | undefined {
+  return useLiveQuery(`insight ${mailId}`, async () => (await db.insights.get(mailId)) ?? null)
+}

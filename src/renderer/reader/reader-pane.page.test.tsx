@@ -1,0 +1,197 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '../kit/theme.css'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { useCompose } from '../composer/compose-store.ts'
+import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { useApp } from '../state/app.ts'
+import { provideDemoBridge } from '../state/bridge.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import type { StoredMessage } from '../store/message-row.ts'
+import { putMessages } from '../store/messages.ts'
+import { patchMessage } from '../store/patch-messages.ts'
+import { clearDatabase } from '../testing/clear-database.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { MARK_READ_DELAY_MS, markUnread } from './auto-mark-read.ts'
+import { ReaderPane } from './reader-pane.tsx'
+
+provideDemoBridge(createDemoBridge)
+
+const READ = { seen: true, flagged: false, answered: false }
+const UNREAD = { ...READ, seen: false }
+
+/** A message of the one conversation that most tests are about. */
+const mail = (uid: number, fields: Partial<StoredMessage> = {}) =>
+  makeMessage({ uid, threadId: 'thread', subject: 'Lunch', text: `Text ${uid}`, snippet: `Line ${uid}`, ...fields })
+const idOf = (uid: number) => mail(uid).id
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const frames = () => Array.from(document.querySelectorAll('iframe'))
+const openTexts = () => frames().map((frame) => frame.contentDocument?.body.textContent?.trim())
+
+let root: Root
+beforeEach(async () => {
+  await clearDatabase()
+  useApp.getState().setAccounts([{ id: 'account', email: 'me@example.org', displayName: 'Me' } as MailAccount])
+  const frame = document.body.appendChild(document.createElement('div'))
+  frame.className = 'flex h-[700px] w-[900px]'
+  root = createRoot(frame)
+  root.render(<ReaderPane />)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  root.unmount()
+  document.body.replaceChildren()
+  useCompose.getState().close()
+  useUi.setState(useUi.getInitialState())
+})
+
+async function open(messages: readonly StoredMessage[], uid = messages.length): Promise<void> {
+  await putMessages(db, messages)
+  useUi.getState().setVisibleIds(messages.map(({ id }) => id))
+  useUi.getState().selectMail(idOf(uid))
+  await expect.element(page.getByRole('heading', { level: 1 })).toBeVisible()
+}
+
+test('a long conversation shows its ends; all of it opens and closes at once', async () => {
+  await open([1, 2, 3, 4, 5, 6].map((uid) => mail(uid, { flags: READ })))
+  await expect.poll(openTexts).toEqual(['Text 6'])
+  await expect.element(page.getByText('Line 2')).not.toBeInTheDocument()
+  await button('Show 2 older messages').click()
+  await expect.element(page.getByText('Line 2')).toBeVisible()
+
+  await button('Expand all').click()
+  await expect.poll(openTexts).toEqual(['Text 1', 'Text 2', 'Text 3', 'Text 4', 'Text 5', 'Text 6'])
+  await button('Collapse all').click()
+  await expect.poll(openTexts).toEqual(['Text 6'])
+  await expect.element(button('Show 2 older messages')).toBeVisible()
+})
+
+test('what arrives while one reads opens below, and nothing closes', async () => {
+  await open([1, 2, 3].map((uid) => mail(uid, { flags: READ })))
+  await page.getByText('Line 1').click()
+  await putMessages(db, [mail(4, { flags: READ })])
+  await expect.poll(openTexts).toEqual(['Text 1', 'Text 3', 'Text 4'])
+})
+
+test('a hundred unread messages load only those that come into view', async () => {
+  await open(Array.from({ length: 100 }, (_, index) => mail(index + 1, { flags: UNREAD })))
+  await expect.poll(() => openTexts()[0]).toBe('Text 1')
+  expect(frames().length).toBeLessThan(12)
+  document.querySelector('[data-mail-id]:last-child')?.scrollIntoView()
+  await expect.poll(() => openTexts().at(-1)).toBe('Text 100')
+  expect(frames().length).toBeLessThan(24)
+})
+
+test('the head of a message folds it, but not its controls or selecting its text', async () => {
+  await open([mail(1, { flags: READ }), mail(2, { flags: READ, cc: [{ email: 'bo@example.org' }] })])
+  await expect.poll(openTexts).toEqual(['Text 2'])
+  const sender = button('Ann Lee · Example')
+  await button('Message options').click()
+  await page.getByRole('menuitem', { name: 'Mark as unread' }).click()
+  await expect.poll(async () => (await db.messages.get(idOf(2)))?.flags.seen).toBe(false)
+
+  getSelection()?.selectAllChildren(sender.element())
+  sender.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  expect(openTexts()).toEqual(['Text 2'])
+  getSelection()?.removeAllRanges()
+  await page.getByText('To: me · me@example.org').click()
+  await expect.poll(frames).toEqual([])
+  await page.getByText('Line 2').click()
+  ;(sender.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(frames).toEqual([])
+})
+
+test('a message answers itself, the toolbar the newest of all folders', async () => {
+  await open([mail(1, { flags: READ }), mail(2, { flags: READ, folder: 'Sent', uid: 2 })], 1)
+  const source = () => useCompose.getState().draft?.sourceMailId
+  await page.getByRole('article').first().getByRole('button', { name: 'Reply' }).click()
+  await expect.poll(source).toBe(idOf(1))
+  useCompose.getState().close()
+  await button('Reply (R)').click()
+  await expect.poll(source).toBe(mail(2, { folder: 'Sent' }).id)
+  await expect.element(button('Close (Esc)')).toBeDisabled()
+})
+
+test('each action takes its own share of the conversation', async () => {
+  await open(
+    [
+      mail(1, { flags: UNREAD }),
+      mail(2, { flags: { ...READ, flagged: true } }),
+      mail(3, { flags: READ }),
+      mail(4, { flags: UNREAD, folder: 'Archive' })
+    ],
+    3
+  )
+  const flags = async (flag: 'seen' | 'flagged') =>
+    (await db.messages.orderBy('date').toArray()).map((row) => row.flags[flag])
+  await expect.element(button('Star (S)')).toHaveAttribute('aria-pressed', 'true')
+  await button('Star (S)').click()
+  await expect.poll(() => flags('flagged')).toEqual([false, false, false, false])
+  await button('Star (S)').click()
+  await expect.poll(() => flags('flagged')).toEqual([false, false, true, false])
+
+  await button('More actions').click()
+  await page.getByRole('menuitem', { name: 'Mark as read' }).click()
+  await expect.poll(() => flags('seen')).toEqual([true, true, true, false])
+  await button('More actions').click()
+  await page.getByRole('menuitem', { name: 'Mark as unread' }).click()
+  await expect.poll(() => flags('seen')).toEqual([true, true, false, false])
+})
+
+test('snoozing opens the next conversation', async () => {
+  const other = makeMessage({ uid: 9, threadId: 'other', subject: 'Dinner' })
+  await open([mail(1), other], 1)
+  await button('More actions').click()
+  await page.getByRole('menuitem', { name: 'Next week' }).click()
+  await expect.element(page.getByRole('heading', { level: 1 })).toHaveTextContent('Dinner')
+  expect((await db.messages.get(idOf(1)))?.snoozeUntil).toBeGreaterThan(Date.now())
+})
+
+test('without a conversation the actions wait', async () => {
+  useUi.getState().selectMail('gone')
+  await expect.element(page.getByText('Select a message to read')).toBeVisible()
+  for (const name of ['Expand reader', 'Reply (R)', 'Star (S)', 'Delete (#)', 'More actions']) {
+    await expect.element(button(name)).toBeDisabled()
+  }
+})
+
+const seen = async (uid: number) => (await db.messages.get(idOf(uid)))?.flags.seen
+/** Lets the time pass after which shown mail counts as read, and everything that follows from it. */
+async function keepReading(): Promise<void> {
+  vi.advanceTimersByTime(MARK_READ_DELAY_MS)
+  await db.messages.count()
+}
+
+test('what is shown for a moment is read, and what the user marks unread stays unread', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  await open([mail(1, { flags: READ }), mail(2, { flags: UNREAD })])
+  await patchMessage(db, idOf(1), { flags: UNREAD })
+  const [sender] = page.getByText('Ann Lee · Example').elements()
+  await expect.poll(() => sender && getComputedStyle(sender).fontWeight).toBe('700')
+  await keepReading()
+  await expect.poll(() => seen(2)).toBe(true)
+
+  await patchMessage(db, idOf(2), { flags: UNREAD })
+  await putMessages(db, [mail(3, { flags: UNREAD })])
+  await expect.poll(openTexts).toContain('Text 3')
+  await keepReading()
+  await expect.poll(() => seen(3)).toBe(true)
+  expect([await seen(1), await seen(2)]).toEqual([false, false])
+})
+
+test('mail that was marked unread before it counted as read stays so until it is opened again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  await open([mail(1, { flags: UNREAD })])
+  await markUnread(mail(1))
+  await keepReading()
+  expect(await seen(1)).toBe(false)
+  useUi.getState().selectMail(null)
+  await expect.element(page.getByText('Select a message to read')).toBeVisible()
+  useUi.getState().selectMail(idOf(1))
+  await expect.poll(openTexts).toEqual(['Text 1'])
+  await keepReading()
+  await expect.poll(() => seen(1)).toBe(true)
+})

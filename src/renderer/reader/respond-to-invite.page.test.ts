@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import type { CalendarInvite } from '../../shared/mail-message.ts'
+import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { useApp } from '../state/app.ts'
+import { getBridge, provideDemoBridge } from '../state/bridge.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { putMessages } from '../store/messages.ts'
+import { patchMessage } from '../store/patch-messages.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { confirmOrganizer, respondToInvite } from './respond-to-invite.ts'
+
+const calendar: CalendarInvite = {
+  uid: 'event',
+  title: 'Tea',
+  start: 0,
+  end: 3_600_000,
+  allDay: false,
+  organizer: { name: 'Ann Lee', email: 'ann@example.org' },
+  method: 'REQUEST',
+  sequence: 0,
+  status: 'needs-action'
+}
+const mail = makeMessage({ calendar })
+const account = { id: mail.accountId, displayName: 'Me', email: 'me@example.org' } as MailAccount
+
+beforeEach(async () => {
+  provideDemoBridge(createDemoBridge)
+  vi.restoreAllMocks()
+  useApp.getState().setAccounts([account])
+  useUi.setState({ toasts: [] })
+  await putMessages(db, [mail])
+})
+
+const toasts = () => useUi.getState().toasts.map(({ message }) => message)
+const stored = () => db.messages.get(mail.id)
+
+test('an answer shows at once and goes out with the invitation as it was', async () => {
+  const send = vi.spyOn(getBridge().mail, 'respondToInvite').mockImplementation(async () => {
+    expect((await stored())?.calendar?.status).toBe('accepted')
+  })
+  const todo = {
+    mailId: mail.id,
+    source: 'ai',
+    priority: 'low',
+    done: false,
+    suggestedDone: false,
+    createdAt: 0,
+    updatedAt: 0
+  } as const
+  await db.todos.bulkPut([
+    { ...todo, id: 'asks', title: 'RSVP to tea' },
+    { ...todo, id: 'other', title: 'Read the confirmation' }
+  ])
+  await respondToInvite(mail, 'accepted')
+  expect(send.mock.calls[0]?.[0]).toMatchObject({ invite: calendar, attendee: { name: 'Me', email: 'me@example.org' } })
+  expect(toasts()).toEqual(['Accepted · Ann notified'])
+  expect((await db.todos.toArray()).map(({ id, suggestedDone }) => [id, suggestedDone])).toEqual([
+    ['asks', true],
+    ['other', false]
+  ])
+})
+
+test('one that can’t be sent is taken back, and nothing else with it', async () => {
+  vi.spyOn(getBridge().mail, 'respondToInvite').mockImplementation(async () => {
+    await patchMessage(db, mail.id, { flags: { ...mail.flags, seen: true } })
+    throw new Error('This invitation has no organizer to reply to.')
+  })
+  await respondToInvite(mail, 'declined')
+  expect(await stored()).toMatchObject({ calendar: { status: 'needs-action' }, flags: { seen: true } })
+  expect(toasts()).toEqual(['This invitation has no organizer to reply to.'])
+})
+
+test('what fails after the answer was sent doesn’t take it back', async () => {
+  vi.spyOn(getBridge().mail, 'respondToInvite').mockResolvedValue()
+  vi.spyOn(db.todos, 'where').mockImplementation(() => {
+    throw new Error('The database is closed.')
+  })
+  vi.spyOn(console, 'error').mockReturnValue()
+  await respondToInvite(mail, 'accepted')
+  expect((await stored())?.calendar?.status).toBe('accepted')
+})
+
+test('nobody is asked about an organizer of the sender’s own place', async () => {
+  expect(await confirmOrganizer(mail)).toBe(true)
+  expect(await confirmOrganizer({ ...mail, calendar: { ...calendar, organizer: { email: 'Bob@EXAMPLE.org' } } })).toBe(
+    true
+  )
+  const { organizer: _, ...withoutOrganizer } = calendar
+  expect(await confirmOrganizer({ ...mail, calendar: withoutOrganizer })).toBe(true)
+})

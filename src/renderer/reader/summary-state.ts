@@ -1,0 +1,12 @@
+import type { Insight } from '../../bridge/ai.ts'
+import type { DigestStatus } from '../insights/digest-queue.ts'
+import { needsDigest } from '../insights/needs-digest.ts'
+
+export type SummaryState = 'missing' | 'loading' | 'ready'
+
+/** What the summary card shows. `undefined` stands for an insight that is still being read. */
+export function summaryState(insight: Insight | null | undefined, status: DigestStatus): SummaryState {
+  if (status === 'regenerating') return 'loading'
+  if (insight === undefined || !needsDigest(insight)) return 'ready'
+  return status === 'digesting' ? 'loading' : 'missing'
+}
