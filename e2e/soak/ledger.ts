@@ -17,14 +17,14 @@ const ROLE_FOLDERS = { archive: 'Archive', trash: 'Trash', junk: 'Junk', inbox: 
 
 /** What everyone did to the mail, to tell what the server must have at the end. */
 export class Ledger {
-  private readonly births = new Map<string, Situation>()
+  private readonly births = new Map<string, { readonly at: number; readonly situation: Situation }>()
   private readonly changes = new Map<string, Change[]>()
   private readonly folderChanges: Change[] = []
   /** Which message has a number in a folder. */
   private readonly numbers = new Map<string, string>()
 
   arrived(messageId: string, folder: string, number: string, flags: Pick<Situation, 'seen' | 'flagged'>): void {
-    this.births.set(messageId, { folder, number, former: [], ...flags })
+    this.births.set(messageId, { at: Date.now(), situation: { folder, number, former: [], ...flags } })
     this.know(folder, number, messageId)
   }
 
@@ -78,11 +78,11 @@ export class Ledger {
 
   /** What is wrong with what the server has, a line for each message. */
   faults(onServer: ReadonlyMap<string, readonly Found[]>): string[] {
-    return [...this.births].flatMap(([messageId, birth]) => {
+    return [...this.births].flatMap(([messageId, { at, situation }]) => {
       const found = onServer.get(messageId) ?? []
       if (found.length > 1) return [`${messageId} is there ${found.length} times: ${JSON.stringify(found)}`]
-      const changes = [...(this.changes.get(messageId) ?? []), ...this.folderChanges]
-      const outcomes = possibleOutcomes(birth, changes)
+      const since = this.folderChanges.filter(({ from }) => from >= at)
+      const outcomes = possibleOutcomes(situation, [...(this.changes.get(messageId) ?? []), ...since])
       const [place] = found
       const explained = outcomes.some(({ folder, seen, flagged }) =>
         place ? folder === place.folder && seen === place.seen && flagged === place.flagged : folder === null
