@@ -5,6 +5,8 @@ import type { Step, UserDeed } from './turns.ts'
 
 /** Nobody waits longer for a button. */
 const PATIENCE_MS = 3000
+/** A window that has just opened gets more time. */
+const START_PATIENCE_MS = 30_000
 
 /** Someone in front of the window: all they do goes through what is on the screen. */
 export class WindowUser {
@@ -13,14 +15,15 @@ export class WindowUser {
 
   /** Opens the sidebar with the account's folders. */
   static async sitDown(page: Page, email: string): Promise<WindowUser> {
-    page.setDefaultTimeout(PATIENCE_MS)
+    page.setDefaultTimeout(START_PATIENCE_MS)
     const user = new WindowUser(page, email)
     const sidebar = page.getByRole('button', { name: /^Show sidebar/ })
     const group = page.getByRole('button', { name: 'IMAP', exact: true })
-    await sidebar.or(group).first().waitFor({ timeout: 20_000 })
+    await sidebar.or(group).first().waitFor()
     if (await sidebar.isVisible()) await sidebar.click()
     await group.waitFor()
     if ((await group.getAttribute('aria-expanded')) !== 'true') await group.click()
+    page.setDefaultTimeout(PATIENCE_MS)
     return user
   }
 
@@ -30,7 +33,7 @@ export class WindowUser {
   }
 
   /** Answers what they did, for the log, and the folder that they opened. */
-  async do({ deed, which }: Step<UserDeed>): Promise<{ readonly told: string; readonly opened?: string }> {
+  async do({ deed, which }: Step<UserDeed>): Promise<{ readonly told: string; readonly folder?: string }> {
     const [where, what] = which
     const { page } = this
     // Whatever the step before has left open.
@@ -40,7 +43,7 @@ export class WindowUser {
         const paths = ['INBOX', ...(await this.folders())]
         const folder = itemAt(paths, where) ?? 'INBOX'
         await this.openFolder(folder)
-        return { told: `opens ${folder}`, opened: folder }
+        return { told: `opens ${folder}`, folder }
       }
       case 'refresh':
         await this.refresh()
@@ -129,7 +132,10 @@ export class WindowUser {
     const rows = this.page.getByTestId('mail-row')
     const ids = await rows.evaluateAll((all) => all.map((row) => row.getAttribute('data-mail-id') ?? ''))
     const id = itemAt(ids, where)
-    if (id === undefined) throw new Error('there is no mail')
+    if (id === undefined) {
+      await this.openFolder('INBOX')
+      throw new Error('the list is empty')
+    }
     return this.page.locator(`[data-mail-id=${JSON.stringify(id)}]`)
   }
 
