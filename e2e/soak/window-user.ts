@@ -15,14 +15,17 @@ export class WindowUser {
 
   /** Opens the sidebar with the account's folders. */
   static async sitDown(page: Page, email: string): Promise<WindowUser> {
-    page.setDefaultTimeout(START_PATIENCE_MS)
     const user = new WindowUser(page, email)
-    const sidebar = page.getByRole('button', { name: /^Show sidebar/ })
-    const group = page.getByRole('button', { name: 'IMAP', exact: true })
-    await sidebar.or(group).first().waitFor()
-    if (await sidebar.isVisible()) await sidebar.click()
-    await group.waitFor()
-    if ((await group.getAttribute('aria-expanded')) !== 'true') await group.click()
+    const closed = page.getByRole('button', { name: /^Show sidebar/ })
+    const folded = page.getByRole('button', { name: 'IMAP', exact: true, expanded: false })
+    // What was open the last time opens by itself a moment later, perhaps under one's fingers.
+    const isOpen = async () => {
+      if (await user.folderList().isVisible()) return true
+      const [button] = await closed.or(folded).all()
+      await button?.click({ timeout: 500 }).catch(() => {})
+      return false
+    }
+    await waitFor('the folders', isOpen, START_PATIENCE_MS)
     page.setDefaultTimeout(PATIENCE_MS)
     return user
   }
