@@ -4,6 +4,7 @@ import { flagging, moving } from './history.ts'
 import type { Found, Ledger } from './ledger.ts'
 import { itemAt } from './random.ts'
 import type { OtherDeed, Step } from './turns.ts'
+import type { Place } from './window-user.ts'
 
 /** From these the user's folders take their names, so that names come back. */
 const FOLDER_NAMES = ['Family', 'Invoices', 'Projects', 'Reading', 'Travel', 'Work']
@@ -18,6 +19,8 @@ export interface ServerMessage {
   readonly answered: boolean
   readonly size: number
 }
+
+type Choice = (messages: readonly ServerMessage[]) => readonly ServerMessage[]
 
 export interface ServerFolder {
   readonly uidValidity: number
@@ -53,13 +56,16 @@ export class OtherClient {
     await this.client.logout()
   }
 
-  /** Answers what it did, for the log. */
-  async do({ deed, which }: Step<OtherDeed>): Promise<string> {
+  /** Likes to take the very mail that the user has just dealt with. Answers what it did, for the log. */
+  async do({ deed, which }: Step<OtherDeed>, touched: readonly Place[]): Promise<string> {
     const [where, what, whereTo] = which
     const folders = await this.folders()
     const own = folders.filter((path) => FOLDER_NAMES.includes(path))
+    const rival = where < 0.5 ? itemAt(touched, what) : undefined
     // The inbox is where most happens.
-    const folder = (where < 0.5 ? 'INBOX' : itemAt(folders, where * 2 - 1)) ?? 'INBOX'
+    const folder = rival?.folder ?? (where < 0.75 ? 'INBOX' : itemAt(folders, where * 4 - 3)) ?? 'INBOX'
+    const choose = (messages: readonly ServerMessage[]) =>
+      rival ? messages.filter(({ uid }) => uid === rival.uid) : someNew(messages, what)
     const ownFolder = itemAt(own, where)
     const freeName = itemAt(
       FOLDER_NAMES.filter((name) => !folders.includes(name)),
@@ -71,11 +77,11 @@ export class OtherClient {
       case 'deliver a huge mail':
         return this.deliver(folder, 1, whereTo, HUGE_BYTES)
       case 'flag':
-        return this.flag(folder, what, whereTo)
+        return this.flag(folder, choose, whereTo)
       case 'move':
-        return this.move(folder, what, itemAt(folders, whereTo) ?? 'INBOX')
+        return this.move(folder, choose, itemAt(folders, whereTo) ?? 'INBOX')
       case 'expunge':
-        return this.expunge(folder, what)
+        return this.expunge(folder, choose)
       case 'create a folder':
         if (!freeName) return 'has no name for another folder'
         await this.client.mailboxCreate(freeName)
@@ -162,23 +168,23 @@ export class OtherClient {
     return { messageId, source: `${headers.join('\r\n')}\r\n\r\n${text}` }
   }
 
-  private async flag(folder: string, what: number, whichFlag: number): Promise<string> {
+  private async flag(folder: string, choose: Choice, whichFlag: number): Promise<string> {
     const flag = whichFlag < 0.5 ? 'seen' : 'flagged'
     const value = whichFlag % 0.5 < 0.3
-    return this.onSome(folder, what, async (chosen, uidValidity) => {
+    return this.onSome(folder, choose, async (chosen, uidValidity) => {
       const names = [flag === 'seen' ? '\\Seen' : '\\Flagged']
       const range = rangeOf(chosen)
       const from = Date.now()
       if (value) await this.client.messageFlagsAdd(range, names, { uid: true })
       else await this.client.messageFlagsRemove(range, names, { uid: true })
       this.enter(from, chosen, (uid) => flagging(folder, `${uidValidity}:${uid}`, { [flag]: value }))
-      return `makes ${chosen.length} in ${folder} ${value ? '' : 'not '}${flag}`
+      return `makes ${namesOf(chosen)} in ${folder} ${value ? '' : 'not '}${flag}`
     })
   }
 
-  private async move(folder: string, what: number, target: string): Promise<string> {
+  private async move(folder: string, choose: Choice, target: string): Promise<string> {
     if (folder === target) return `leaves ${folder} as it is`
-    return this.onSome(folder, what, async (chosen, uidValidity) => {
+    return this.onSome(folder, choose, async (chosen, uidValidity) => {
       const from = Date.now()
       const moved = await this.client.messageMove(rangeOf(chosen), target, { uid: true })
       if (!moved) throw new Error(`${target} took no messages.`)
@@ -191,16 +197,16 @@ export class OtherClient {
         const number = newNumber(uid)
         if (number) this.ledger.know(target, number, messageId)
       }
-      return `moves ${chosen.length} from ${folder} to ${target}`
+      return `moves ${namesOf(chosen)} from ${folder} to ${target}`
     })
   }
 
-  private async expunge(folder: string, what: number): Promise<string> {
-    return this.onSome(folder, what, async (chosen, uidValidity) => {
+  private async expunge(folder: string, choose: Choice): Promise<string> {
+    return this.onSome(folder, choose, async (chosen, uidValidity) => {
       const from = Date.now()
       await this.client.messageDelete(rangeOf(chosen), { uid: true })
       this.enter(from, chosen, (uid) => moving(folder, `${uidValidity}:${uid}`, null))
-      return `expunges ${chosen.length} from ${folder}`
+      return `expunges ${namesOf(chosen)} from ${folder}`
     })
   }
 
@@ -221,15 +227,12 @@ export class OtherClient {
     }
   }
 
-  /** Some neighbours, mostly few. */
   private async onSome(
     folder: string,
-    what: number,
+    choose: Choice,
     act: (chosen: readonly ServerMessage[], uidValidity: number) => Promise<string>
   ): Promise<string> {
-    const { messages } = await this.read(folder)
-    const start = Math.floor(what * messages.length)
-    const chosen = messages.slice(start, start + 1 + Math.floor(((what * 1000) % 1) ** 3 * 12))
+    const chosen = choose((await this.read(folder)).messages)
     if (chosen.length === 0) return `finds nothing in ${folder}`
     return this.open(folder, (uidValidity) => act(chosen, uidValidity))
   }
@@ -248,6 +251,17 @@ export class OtherClient {
   private isEmpty(): boolean {
     return !this.client.mailbox || this.client.mailbox.exists === 0
   }
+}
+
+/** Neighbours, mostly few and new. */
+function someNew(messages: readonly ServerMessage[], what: number): readonly ServerMessage[] {
+  const start = Math.floor((1 - what ** 2) * messages.length)
+  return messages.slice(start, start + 1 + Math.floor(((what * 1000) % 1) ** 3 * 12))
+}
+
+function namesOf(messages: readonly ServerMessage[]): string {
+  const [first, ...others] = messages
+  return others.length === 0 ? `${first?.uid}` : `${first?.uid} and the next ${others.length}`
 }
 
 function rangeOf(messages: readonly ServerMessage[]): string {

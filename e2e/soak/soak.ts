@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Dovecot } from '../servers/dovecot.ts'
+import { type Relay, startRelay } from '../servers/relay.ts'
 import { startSmtp } from '../servers/smtp.ts'
 import { compareFolder } from './compare-folder.ts'
 import { Ledger } from './ledger.ts'
@@ -7,7 +8,6 @@ import { OtherClient } from './other-client.ts'
 import type { StoredMail } from './page-store.ts'
 import { TriedProgram } from './tried-program.ts'
 import { type Fault, type Step, type Turn, turnsOf } from './turns.ts'
-import { startUnreliableLine, type UnreliableLine } from './unreliable-line.ts'
 
 /** More than one page of older mail. */
 const FIRST_MAILS = 130
@@ -28,12 +28,12 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
   const { password } = dovecot
   const username = `soak${seed}.${process.pid}.${Date.now().toString(36)}`
   const ledger = new Ledger()
-  const line = await startUnreliableLine(dovecot.imapsPort)
+  const relay = await startRelay(dovecot.imapsPort)
   const smtp = await startSmtp({ password })
   const others = await OtherClient.connect(dovecot, username, ledger)
   await others.deliver('INBOX', FIRST_MAILS, 0.9)
-  const account = { email: `${username}@mail.test`, username, password, imapPort: line.port, smtpPort: smtp.port }
-  const program = await TriedProgram.start(account)
+  const account = { email: `${username}@mail.test`, username, password, imapPort: relay.port, smtpPort: smtp.port }
+  const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
   try {
     const opened = new Set(['INBOX', 'Sent'])
     let turns = 0
@@ -42,25 +42,25 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
       turns++
       if (!program.user) await program.kill()
       await take(turn, {
-        others: (step) => others.do(step),
+        others: (step) => others.do(step, program.user?.touched ?? []),
         async user(step) {
           if (!program.user) throw new Error('there is no window')
           const { told, folder } = await program.user.do(step)
           if (folder !== undefined) opened.add(folder)
           return told
         },
-        fault: (step) => fail(step, program, line),
+        fault: (step) => fail(step, program, relay),
         log: (who, told) => log(`${String(turns).padStart(4)}  ${who.padEnd(6)} ${told}`)
       })
     }
     log(`After ${turns} turns everyone rests.`)
-    line.mend()
+    relay.open()
     if (!program.user) await program.kill()
     return await judge(program, others, ledger, opened)
   } finally {
     await program.end()
     await others.close()
-    line.stop()
+    relay.stop()
     await smtp.stop()
   }
 }
@@ -92,24 +92,20 @@ async function take(turn: Turn, { others, user, fault, log }: Cast): Promise<voi
   ])
 }
 
-async function fail(
-  { deed, which: [amount] }: Step<Fault>,
-  program: TriedProgram,
-  line: UnreliableLine
-): Promise<string> {
+async function fail({ deed, which: [amount] }: Step<Fault>, program: TriedProgram, relay: Relay): Promise<string> {
   switch (deed) {
     case 'cut the connections':
-      line.cut()
+      relay.cut()
       return 'the connections are cut'
     case 'cut them in the middle of an answer': {
       const bytes = Math.floor(amount ** 3 * LONGEST_ANSWER_BYTES)
-      line.cutAfter(bytes)
+      relay.cutAfter(bytes)
       return `the connections will be cut ${bytes} bytes later`
     }
     case 'be offline':
-      line.break()
+      relay.close()
       await pause(amount * LONGEST_OUTAGE_MS)
-      line.mend()
+      relay.open()
       return 'the server was out of reach'
     case 'wake up from sleep':
       await program.resume()

@@ -33,14 +33,18 @@ export class TriedProgram {
   /** What went wrong in the page without anyone being told. */
   readonly pageErrors: string[] = []
   private readonly email: string
+  private readonly log: (line: string) => void
   private readonly userData = mkdtempSync(join(tmpdir(), 'pelliwick-soak-'))
   private readonly journal = new Journal(join(this.userData, 'journal'))
   private program: Launched | null = null
   private open: Open | null = null
 
   /** Starts it for the first time and lets it read the mailbox. */
-  static async start({ email, username, password, imapPort, smtpPort }: SignIn): Promise<TriedProgram> {
-    const tried = new TriedProgram(email)
+  static async start(
+    { email, username, password, imapPort, smtpPort }: SignIn,
+    log: (line: string) => void
+  ): Promise<TriedProgram> {
+    const tried = new TriedProgram(email, log)
     const { page } = await tried.launch()
     await page.evaluate((account) => pelliwick?.accounts.add(account), {
       email,
@@ -57,8 +61,9 @@ export class TriedProgram {
     return tried
   }
 
-  private constructor(email: string) {
+  private constructor(email: string, log: (line: string) => void) {
     this.email = email
+    this.log = log
   }
 
   /** Null while it is down. */
@@ -137,6 +142,9 @@ export class TriedProgram {
 
   private async sitDown(started: Omit<Open, 'user'>): Promise<void> {
     started.page.on('pageerror', ({ message }) => this.pageErrors.push(message))
+    started.page.on('console', (message) => {
+      if (message.type() === 'error') this.log(message.text())
+    })
     this.open = { ...started, user: await WindowUser.sitDown(started.page, this.email) }
   }
 }

@@ -5,7 +5,7 @@ const OTHERS = {
   deliver: 10,
   flag: 6,
   move: 5,
-  expunge: 4,
+  expunge: 5,
   'create a folder': 1,
   'rename a folder': 1.5,
   'recreate a folder': 1.5,
@@ -16,7 +16,7 @@ const OTHERS = {
 /** What the user does in the window. */
 const USERS = {
   'open a folder': 6,
-  refresh: 7,
+  refresh: 4,
   star: 5,
   read: 3,
   unread: 3,
@@ -24,7 +24,7 @@ const USERS = {
   trash: 3,
   'report as spam': 1,
   move: 5,
-  'archive several': 2,
+  'archive several': 4,
   'star several': 2,
   undo: 3,
   pin: 2,

@@ -8,9 +8,17 @@ const PATIENCE_MS = 3000
 /** A window that has just opened gets more time. */
 const START_PATIENCE_MS = 30_000
 
+/** Where a message was last seen. */
+export interface Place {
+  readonly folder: string
+  readonly uid: number
+}
+
 /** Someone in front of the window: all they do goes through what is on the screen. */
 export class WindowUser {
-  readonly page: Page
+  /** What they have just dealt with. */
+  touched: readonly Place[] = []
+  private readonly page: Page
   private readonly email: string
 
   /** Opens the sidebar with the account's folders. */
@@ -131,65 +139,73 @@ export class WindowUser {
     return this.page.getByRole('group', { name: `${this.email} folders` })
   }
 
-  private async row(where: number): Promise<Locator> {
-    const rows = this.page.getByTestId('mail-row')
-    const ids = await rows.evaluateAll((all) => all.map((row) => row.getAttribute('data-mail-id') ?? ''))
+  /** A row of the list, and the mail that stands there. */
+  private async pick(where: number): Promise<{ readonly row: Locator; readonly mail: string }> {
+    const ids = await this.idsOf(this.page.getByTestId('mail-row'))
     const id = itemAt(ids, where)
     if (id === undefined) {
       await this.openFolder('INBOX')
       throw new Error('the list is empty')
     }
-    return this.page.locator(`[data-mail-id=${JSON.stringify(id)}]`)
+    this.touched = [placeOf(id)]
+    const { folder, uid } = placeOf(id)
+    return { row: this.page.locator(`[data-mail-id=${JSON.stringify(id)}]`), mail: `${folder} ${uid}` }
+  }
+
+  private idsOf(rows: Locator): Promise<string[]> {
+    return rows.evaluateAll((all) => all.map((row) => row.getAttribute('data-mail-id') ?? ''))
   }
 
   private async press(where: number, key: string): Promise<string> {
-    const row = await this.row(where)
-    const id = await row.getAttribute('data-mail-id')
+    const { row, mail } = await this.pick(where)
     await row.click()
     await this.page.keyboard.press(key)
-    return id ?? ''
+    return mail
   }
 
   private async pressOnSeveral(where: number, key: string): Promise<string> {
-    const first = await this.row(where)
-    const last = await this.row(Math.min(0.999, where + 0.2))
-    await first.click({ modifiers: ['ControlOrMeta'] })
-    await last.click({ modifiers: ['Shift'] })
-    const count = await this.page.locator('[data-checked]').count()
+    const first = await this.pick(where)
+    const last = await this.pick(Math.min(0.999, where + 0.2))
+    await first.row.click({ modifiers: ['ControlOrMeta'] })
+    await last.row.click({ modifiers: ['Shift'] })
+    this.touched = (await this.idsOf(this.page.locator('[data-checked]'))).map(placeOf)
     await this.page.keyboard.press(key)
     await this.page.keyboard.press('Escape')
-    return `${count} checked`
+    return `${this.touched.length} from ${first.mail} to ${last.mail}`
   }
 
   private async chooseInMenu(where: number, item: RegExp): Promise<string> {
-    const row = await this.row(where)
-    const id = await row.getAttribute('data-mail-id')
+    const { row, mail } = await this.pick(where)
     await row.click({ button: 'right' })
     const choice = this.page.getByRole('menuitem', { name: item })
     const label = await choice.textContent()
     await choice.click()
-    return `chooses “${label}” for ${id}`
+    return `chooses “${label}” for ${mail}`
   }
 
   private async moveTo(where: number, what: number): Promise<string> {
-    const row = await this.row(where)
-    const id = await row.getAttribute('data-mail-id')
+    const { row, mail } = await this.pick(where)
     await row.click({ button: 'right' })
     await this.page.getByRole('menuitem', { name: 'Move to…' }).click()
-    const submenu = this.page.getByRole('menu').nth(1)
-    await submenu.waitFor()
-    const names = await submenu.getByRole('menuitem').allTextContents()
+    const folders = this.page.getByRole('menu').nth(1)
+    await folders.waitFor()
+    const names = await folders.getByRole('menuitem').allTextContents()
     const name = itemAt(names, what) ?? ''
-    await submenu.getByRole('menuitem', { name, exact: true }).click()
-    return `moves ${id} to ${name}`
+    await folders.getByRole('menuitem', { name, exact: true }).click()
+    return `moves ${mail} to ${name}`
   }
 
   private async chooseInReader(where: number, item: string): Promise<string> {
-    const row = await this.row(where)
-    const id = await row.getAttribute('data-mail-id')
+    const { row, mail } = await this.pick(where)
     await row.click()
     await this.page.getByRole('button', { name: 'More actions' }).click()
     await this.page.getByRole('menuitem', { name: item }).click()
-    return `chooses “${item}” for ${id}`
+    return `chooses “${item}” for ${mail}`
   }
+}
+
+/** A mail's id ends with its folder and its numbers there. */
+function placeOf(id: string): Place {
+  const [folder = '', , uid] = id.split(':').slice(-3)
+  return { folder, uid: Number(uid) }
 }
