@@ -109,7 +109,9 @@ function TwoLines({ message, conversation, checked = false, selectMode, outgoing
           <Time date={message.date} />
         </span>
         <span className="flex items-end gap-2">
-          <span className={`line-clamp-2 min-w-0 flex-1 leading-snug ${seen ? 'text-muted' : 'font-medium'}`}>
+          <span
+            className={`line-clamp-2 min-w-0 flex-1 break-words leading-snug ${seen ? 'text-muted' : 'font-medium'}`}
+          >
             {conversation.subject || '(no subject)'}
           </span>
           {rowHasFiles(message) && <FilesMark />}
