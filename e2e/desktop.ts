@@ -46,6 +46,8 @@ export interface Desktop {
   saveTo(path: string | null): Promise<void>
   /** Right-clicks the page at something like this, and answers what the menu offers. */
   rightClick(facts: Partial<ContextMenuParams>): Promise<readonly string[]>
+  /** How many bytes the main process holds that it still needs. */
+  memory(): Promise<number>
   /** Ends the program as a power cut would. */
   kill(): Promise<void>
   /** Resolves when the program has ended by itself. */
@@ -128,6 +130,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
           await command('save-to', { path })
         },
         rightClick: (facts) => command('right-click', { facts }) as Promise<readonly string[]>,
+        memory: () => command('memory') as Promise<number>,
         kill,
         async ended() {
           await exit
