@@ -47,7 +47,11 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
         >
           {label}
           {id !== shown && count > 0 && (
-            <span role="img" aria-label="Has unread" className="size-1.5 rounded-full bg-accent" />
+            <span
+              role="img"
+              aria-label="Has unread"
+              className="size-1.5 rounded-full bg-accent forced-colors:bg-[CanvasText]"
+            />
           )}
         </button>
       ))}

@@ -144,7 +144,11 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
 
 export function UnreadDot({ className }: { readonly className: string }) {
   return (
-    <span role="img" aria-label="Unread" className={`absolute left-1.5 size-2 rounded-full bg-accent ${className}`} />
+    <span
+      role="img"
+      aria-label="Unread"
+      className={`absolute left-1.5 size-2 rounded-full bg-accent forced-colors:bg-[CanvasText] ${className}`}
+    />
   )
 }
 
