@@ -36,6 +36,7 @@ export default defineConfig({
           name: 'page',
           include: process.env.BENCH ? ['bench/**/*.page.test.ts'] : ['src/renderer/**/*.page.test.{ts,tsx}'],
           globalSetup: servers,
+          setupFiles: 'src/renderer/testing/fresh-profile.ts',
           ...patience,
           browser: {
             enabled: true,

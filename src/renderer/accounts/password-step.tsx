@@ -10,6 +10,7 @@ import {
 } from '../../shared/providers.ts'
 import { fieldClass, linkButton, primaryButton, quietButton } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
+import { openLink } from '../state/website.ts'
 import { ErrorNote } from './error-note.tsx'
 import { GOOGLE_APP_PASSWORD_REASON, GoogleAppPasswordGuide } from './google-guides.tsx'
 import { type AccountFields, buildInput } from './new-account.ts'
@@ -162,11 +163,7 @@ function PasswordHint({ id, provider }: { readonly id: string; readonly provider
   return (
     <p id={id} className="px-1 text-muted text-sm">
       {passwordHint}{' '}
-      <button
-        type="button"
-        className={linkButton}
-        onClick={() => void getBridge().system.openExternal(passwordHelpUrl)}
-      >
+      <button type="button" className={linkButton} onClick={() => openLink(passwordHelpUrl)}>
         Open {label} settings
         <ExternalLink aria-hidden size={13} />
       </button>

@@ -1,3 +1,4 @@
+import { useEffect } from 'react'
 import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
@@ -8,6 +9,7 @@ import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
+import { keepFocus } from './keep-focus.ts'
 import { SidebarRail } from './rail.tsx'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import { Toasts } from './toasts.tsx'
@@ -15,6 +17,7 @@ import { Toasts } from './toasts.tsx'
 /** The whole window below the root. */
 export function AppShell() {
   useShortcuts()
+  useEffect(keepFocus, [])
   const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
   const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
   const readerOpen = useReaderOpen()
@@ -23,8 +26,10 @@ export function AppShell() {
     <>
       <div className="flex h-full">
         {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
-        {!expanded && <MailListPane fill={!readerOpen} />}
-        {readerOpen && <SafeReader />}
+        <main className="contents">
+          {!expanded && <MailListPane fill={!readerOpen} />}
+          {readerOpen && <SafeReader />}
+        </main>
       </div>
       <DemoWindowButtons />
       <Toasts />

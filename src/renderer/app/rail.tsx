@@ -17,7 +17,13 @@ export function SidebarRail() {
       aria-label="Sidebar"
       className="drag-region flex w-[84px] shrink-0 flex-col items-center gap-3 pt-[68px] pb-3"
     >
-      <IconButton label={`Show sidebar (${comboLabel(['Meta', '/'])})`} size="lg" glass onClick={() => toggleSidebar()}>
+      <IconButton
+        label={`Show sidebar (${comboLabel(['Meta', '/'])})`}
+        data-place="sidebar-toggle"
+        size="lg"
+        glass
+        onClick={() => toggleSidebar()}
+      >
         <PanelLeftOpen size={19} strokeWidth={1.8} />
       </IconButton>
       <IconButton label="Compose (C)" size="lg" glass active onClick={() => void openComposer('new')}>

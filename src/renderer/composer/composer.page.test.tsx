@@ -127,10 +127,10 @@ test('the card is as high as the user pulls it, and the mail above stays in view
   expect(useApp.getState().prefs.composerHeight).toBeNull()
   pull(-1000)
   expect(useApp.getState().prefs.composerHeight).toBe(664)
-  await vi.waitFor(() => expect(height()).toBe(664))
+  await expect.poll(() => height()).toBe(664)
   handle.element().focus()
   await userEvent.keyboard('{Home}')
-  await vi.waitFor(() => expect(height()).toBe(350))
+  await expect.poll(() => height()).toBe(350)
   // A double-click lets it fit its text again, unless it ends a drag.
   const doubleClick = () => element.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }))
   doubleClick()

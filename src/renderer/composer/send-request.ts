@@ -12,7 +12,8 @@ export function sendRequest(draft: ComposeDraft, recipients: SendRecipients): Se
     accountId,
     ...recipients,
     subject,
-    html: html + quoteHtml(quoted, mode),
+    // Elsewhere a paragraph without content has no height, and the empty lines between the others would go.
+    html: html.replaceAll('<p></p>', '<p><br></p>') + quoteHtml(quoted, mode),
     text: text + quoteText(quoted),
     ...(inReplyTo && { inReplyTo }),
     ...(references && { references }),

@@ -1,3 +1,4 @@
+import { stepWithArrows } from '../kit/step-with-arrows.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { activeTab, CATEGORY_LABELS, type ListTab } from '../state/mail-filter.ts'
 import { useUi } from '../state/ui.ts'
@@ -27,6 +28,7 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
     <div
       role="tablist"
       aria-label="Mail categories"
+      onKeyDown={stepWithArrows}
       className="flex shrink-0 gap-1 overflow-x-auto px-4 pb-2 [scrollbar-width:none]"
     >
       {tabs.map(({ id, label, unread: count }) => (
@@ -35,6 +37,7 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
           type="button"
           role="tab"
           aria-selected={id === shown}
+          tabIndex={id === shown ? 0 : -1}
           onClick={() => useUi.getState().setTab(id)}
           className={`flex h-8 shrink-0 items-center gap-1.5 rounded-full px-3 transition-colors ${FOCUS_RING} ${id === shown ? 'bg-fill-strong font-medium' : 'text-muted hover:bg-fill hover:text-ink'}`}
         >

@@ -16,7 +16,7 @@ interface ListSection {
 }
 
 /** The rows come in the order of lists, so that each section is a piece of them. */
-export function listSections(messages: readonly ListRow[], now = Date.now()): readonly ListSection[] {
+function listSections(messages: readonly ListRow[], now = Date.now()): readonly ListSection[] {
   const firstUnpinned = firstIndex(messages, 0, ({ pinnedAt }) => pinnedAt === undefined)
   const sections: ListSection[] = []
   if (firstUnpinned > 0) sections.push({ group: 'Pinned', items: messages.slice(0, firstUnpinned) })

@@ -23,6 +23,9 @@ import { VirtualMailList } from './virtual-mail-list.tsx'
 /** From this width on, a mail fits into one line. */
 const SINGLE_LINE_MIN_WIDTH = 580
 
+/** Where there is no room for all panes the list gives way before the sidebar, so that each edge follows the pointer. */
+const GIVES_WAY_FIRST = 100_000
+
 const NONE = [] as const
 
 /** The middle pane of every view of mail. With `fill` nothing stands beside it. */
@@ -61,8 +64,8 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
     <section
       aria-label="Mail"
       data-testid="mail-list"
-      style={{ minWidth: PANE_LIMITS.list.min, ...(!fill && { width }) }}
-      className={`relative flex flex-col ${fill ? 'flex-1' : 'shrink-0 border-line border-r-[0.5px]'}`}
+      style={{ minWidth: PANE_LIMITS.list.min, ...(!fill && { width, flexShrink: GIVES_WAY_FIRST }) }}
+      className={`relative flex flex-col ${fill ? 'flex-1' : 'border-line border-r-[0.5px]'}`}
     >
       {checking && rows ? <BulkActionBar rows={rows} fill={fill} /> : <ListHeader fill={fill} />}
       <ViewTitle />

@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
@@ -48,13 +48,24 @@ const isInView = (uid: number) => {
 
 async function scrollTo(uid: number): Promise<void> {
   const area = document.querySelector('[data-mail-list-scroll]')
-  await vi.waitFor(
-    () => {
-      if (!isInView(uid)) area?.scrollBy(0, 300)
-      expect(isInView(uid)).toBe(true)
-    },
-    { timeout: 10_000, interval: 20 }
-  )
+  // Rows turn out higher or lower than expected once they are drawn, so this may take some steps.
+  await expect
+    .poll(() => {
+      const place = row(uid).query()
+      if (place) place.scrollIntoView({ block: 'center' })
+      else area?.scrollTo(0, (area.scrollHeight * (300 - uid)) / 300)
+      return isInView(uid)
+    })
+    .toBe(true)
+  let last: number | undefined
+  await expect
+    .poll(async () => {
+      await new Promise(requestAnimationFrame)
+      const rests = last === topOf(uid)
+      last = topOf(uid)
+      return rests
+    })
+    .toBe(true)
 }
 
 test('new mail shows itself at the top, and moves nothing for someone who has scrolled down', async () => {

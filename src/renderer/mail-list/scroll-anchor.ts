@@ -67,14 +67,20 @@ export function useKeepInView(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the variant moves every line.
   useEffect(() => {
-    if (selectedMailId === null) return
-    scrollToSelection(list, latest.current, selectedMailId)
+    // A mail that was just closed has given the keyboard back to its row.
+    const mailId = selectedMailId ?? focusedMailId()
+    if (mailId === undefined) return
+    scrollToSelection(list, latest.current, mailId)
     // The heights around it are known only once it has been drawn.
-    const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, selectedMailId))
+    const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, mailId))
     return () => cancelAnimationFrame(frame)
   }, [list, selectedMailId, variant])
 
   useEffect(() => {
     if (focusId !== null) scrollToSelection(list, latest.current, focusId)
   }, [list, focusId])
+}
+
+function focusedMailId(): string | undefined {
+  return document.activeElement?.closest<HTMLElement>('[data-testid="mail-row"]')?.dataset.mailId
 }

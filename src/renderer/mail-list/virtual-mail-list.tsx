@@ -4,11 +4,11 @@ import { useUi } from '../state/ui.ts'
 import type { ListRow } from '../sync/conversations.ts'
 import type { InboxActivity } from '../sync/inbox-activity.ts'
 import { InboxReminder } from './inbox-reminder.tsx'
-import { estimateSize, type ListLine, type ListVariant, listLines } from './list-lines.ts'
+import { estimateSize, type ListLine, type ListLines, type ListVariant, listLines } from './list-lines.ts'
 import { MailCard } from './mail-card.tsx'
 import { MailContextMenu } from './mail-context-menu.tsx'
 import { MailRow } from './mail-row.tsx'
-import { useKeepInView, useScrollAnchor } from './scroll-anchor.ts'
+import { type ListVirtualizer, useKeepInView, useScrollAnchor } from './scroll-anchor.ts'
 
 /** Lines drawn beyond each end of the view. */
 const OVERSCAN = 10
@@ -29,6 +29,8 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
   const checked = useUi(({ checked }) => checked)
   const [menuMailId, setMenuMailId] = useState<string | null>(null)
   const { menuMail, menuTargets } = useMenuTargets(messages, checked.ids, menuMailId)
+  // A row that leaves takes its menu along, and an undo brings back only the row.
+  if (menuMailId !== null && !menuMail) setMenuMailId(null)
 
   const lines = useMemo(() => listLines(messages, activity), [messages, activity])
   // The same function for the same lines, or every drawing would measure all of them again.
@@ -42,6 +44,7 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
     overscan: OVERSCAN
   })
   const items = list.getVirtualItems()
+  const tabStop = useTabStop(list, lines)
   useScrollAnchor(list, lines, variant, scrollArea)
   useKeepInView(list, lines, selectedMailId, checked.focusId, variant)
 
@@ -64,6 +67,7 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
                   variant={variant}
                   outgoing={outgoing}
                   selectedMailId={selectedMailId}
+                  tabStop={line.key === tabStop}
                   menuMailId={menuMailId}
                   checkedIds={checked.ids}
                 />
@@ -81,11 +85,12 @@ interface LineContentProps {
   readonly variant: ListVariant
   readonly outgoing: boolean
   readonly selectedMailId: string | null
+  readonly tabStop: boolean
   readonly menuMailId: string | null
   readonly checkedIds: ReadonlySet<string>
 }
 
-function LineContent({ line, variant, outgoing, selectedMailId, menuMailId, checkedIds }: LineContentProps) {
+function LineContent({ line, variant, outgoing, selectedMailId, tabStop, menuMailId, checkedIds }: LineContentProps) {
   if (line.kind === 'reminder') return <InboxReminder activity={line.activity} />
   if (line.kind === 'header') {
     return <h2 className="px-5 pt-4 pb-1.5 font-semibold text-muted text-xs leading-5">{line.group}</h2>
@@ -95,6 +100,7 @@ function LineContent({ line, variant, outgoing, selectedMailId, menuMailId, chec
     message,
     outgoing,
     selected: message.id === selectedMailId,
+    tabStop,
     menuOpen: message.id === menuMailId,
     checked: checkedIds.has(message.id),
     selectMode: checkedIds.size > 0,
@@ -111,4 +117,15 @@ function useMenuTargets(messages: readonly ListRow[], checkedIds: ReadonlySet<st
     const menuTargets = checkedIds.has(menuMail.id) ? messages.filter(({ id }) => checkedIds.has(id)) : [menuMail]
     return { menuMail, menuTargets }
   }, [messages, checkedIds, menuMailId])
+}
+
+/**
+ * The one row that the Tab key reaches, or whoever has no mouse would go through the whole mailbox to get to the
+ * reader: the mail that was opened last, else the first in view.
+ */
+function useTabStop(list: ListVirtualizer, lines: ListLines) {
+  const cursorMailId = useUi(({ cursorMailId }) => cursorMailId)
+  const rows = list.getVirtualItems().filter(({ index }) => lines.at(index)?.kind === 'mail')
+  const inView = rows.find(({ start }) => start >= (list.scrollOffset ?? 0))
+  return (rows.find(({ key }) => key === cursorMailId) ?? inView ?? rows[0])?.key
 }

@@ -34,6 +34,7 @@ export function ReaderPane() {
           <div
             key={conversation.key}
             data-reader-scroll
+            tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
             // Out of sight it stays laid out, at its least height: a higher one could move the place that was reached.
             className={`overflow-y-auto ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}

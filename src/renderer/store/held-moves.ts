@@ -136,7 +136,10 @@ async function putBack(database: PelliwickDB, keys: readonly [string, string][])
 
 /** Sets the folder's walk through its flags back to right before the first of these rows. */
 async function scanFrom({ messages }: PelliwickDB, state: SyncState, rows: readonly MessageRow[]): Promise<SyncState> {
-  if (!isGmailCheckpoint(state)) return { ...state, flagScanUid: Math.min(...rows.map(({ uid }) => uid)) - 1 }
+  if (!isGmailCheckpoint(state)) {
+    const lowest = rows.reduce((least, { uid }) => Math.min(least, uid), state.highestUid)
+    return { ...state, flagScanUid: lowest - 1 }
+  }
   const first = rows.map(({ gmailMessageId = '' }) => gmailMessageId).sort()[0] ?? ''
   const { accountId, folder, gmailFlagScanId: _previous, ...rest } = state
   const before = await messages

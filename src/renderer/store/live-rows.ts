@@ -84,6 +84,7 @@ export class LiveRows {
     this.stopFollowing = null
     this.opening++
     this.snapshot = undefined
+    this.known = new Map()
     this.changed = new Map()
   }
 

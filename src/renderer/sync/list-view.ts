@@ -50,7 +50,7 @@ export function filterMessages(
   const inTab = tabsHidden ? () => true : tabTest(activeTab(tab, filter))
   const anyAccount = view.kind === 'account' || view.kind === 'folder'
   const passes = filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
-  return rows.filter((row) => belongs(row) && inTab(row) && passes(row) && (needle === '' || containsText(row, needle)))
+  return rows.filter((row) => belongs(row) && inTab(row) && passes(row) && matchesSearch(row, needle))
 }
 
 function viewTest(view: View, now: number, folders: readonly FolderReference[]): (row: MessageRow) => boolean {
@@ -83,13 +83,9 @@ function tabTest(tab: ListTab): (row: MessageRow) => boolean {
 /** What the search looks at, in lower case; made once for each row, not with every key. */
 const searchTexts = new WeakMap<MessageRow, string>()
 
-/** The list's own search: the text as it stands, in subject, sender or preview. */
-export function matchesSearch(row: MessageRow, search: string): boolean {
-  const needle = search.trim().toLowerCase()
-  return needle === '' || containsText(row, needle)
-}
-
-function containsText(row: MessageRow, needle: string): boolean {
+/** The list's own search: the text as it stands, in lower case, in subject, sender or preview. */
+function matchesSearch(row: MessageRow, needle: string): boolean {
+  if (needle === '') return true
   let text = searchTexts.get(row)
   if (text === undefined) {
     text = [row.subject, row.from.name ?? '', row.from.email, row.snippet].join('\n').toLowerCase()

@@ -1,6 +1,6 @@
 import { cidLinks, normalizeCid } from '../../../shared/cid-links.ts'
 import type { AttachmentMeta } from '../../../shared/mail-message.ts'
-import { safeFilename } from '../../../shared/safe-filename.ts'
+import { readableFilename, safeFilename } from '../../../shared/safe-filename.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { AttachmentFile } from '../mail-transport.ts'
 import { isCalendarPart } from './invitation.ts'
@@ -31,9 +31,9 @@ export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMet
   })
 }
 
-/** As the sender wrote it, unless nobody could read it to its end. */
+/** The sender's own name for it, unless nobody could read it to its end. */
 function shownFilename({ filename = '' }: ParsedAttachment): string {
-  const name = filename.trim()
+  const name = readableFilename(filename).trim()
   return name.length <= MAX_SHOWN_FILENAME_CHARS ? name : safeFilename(name)
 }
 

@@ -139,6 +139,11 @@ test.each([
     { attachments: [{ filename: 'attachment-1', contentType: 'application/octet-stream', size: 2 }] }
   ],
   [
+    'a program that would pass for a picture',
+    "Content-Type: multipart/mixed; boundary=m\n\n--m\nContent-Disposition: attachment; filename*=utf-8''a%E2%80%AEgpj.exe\n\nHi\n--m--",
+    { attachments: [{ filename: 'agpj.exe' }] }
+  ],
+  [
     'the marks of an announcement',
     'List-Post: NO (announcements only)\nX-CSA-Complaints: x@y.test',
     { bulk: { automated: true } }
