@@ -1,6 +1,9 @@
 // Loaded into the main process before the application, on the host and on real Electron alike. It watches what
 // the program asks of the system, and does on a test's word what a user or the system would.
 const { createCipheriv, createDecipheriv } = require('node:crypto')
+const { setFlagsFromString } = require('node:v8')
+const { runInNewContext } = require('node:vm')
+const { appendFileSync } = require('node:fs')
 const electron = require('electron')
 
 const tell = (event) => process.send?.(event)
@@ -50,7 +53,37 @@ Object.assign(electron.safeStorage, {
   }
 })
 
+// What the page asks about mail and what it is told, written down at once so that no kill can lose it.
+const journal = process.env.PELLIWICK_TEST_JOURNAL
+if (journal) {
+  const { handle } = electron.ipcMain
+  const withoutBodies = (name, value) => (name === 'html' || name === 'text' ? undefined : value)
+  const write = (entry) => appendFileSync(journal, `${JSON.stringify({ ...entry, at: Date.now() }, withoutBodies)}\n`)
+  let requests = 0
+  electron.ipcMain.handle = (channel, handler) => {
+    const watched = async (event, ...args) => {
+      const id = `${process.pid}.${++requests}`
+      write({ id, channel, args })
+      try {
+        const result = await handler(event, ...args)
+        write({ id, result })
+        return result
+      } catch (error) {
+        write({ id, error: error.message })
+        throw error
+      }
+    }
+    return handle.call(electron.ipcMain, channel, channel.startsWith('mail:') ? watched : handler)
+  }
+}
+
 const commands = {
+  memory: () => {
+    setFlagsFromString('--expose-gc')
+    runInNewContext('gc')()
+    const { heapUsed, external } = process.memoryUsage()
+    return heapUsed + external
+  },
   resume: () => electron.powerMonitor.emit('resume'),
   quit: () => electron.app.quit(),
   'second-instance': () => electron.app.emit('second-instance', {}, [], '', null),

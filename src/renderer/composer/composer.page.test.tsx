@@ -44,6 +44,8 @@ afterEach(() => {
 test('a new message begins with its recipient, an answer with its text', async () => {
   await openComposer('new')
   await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('bob@example.org{Tab}Lunch{Tab}Hello')
+  expect(compose().draft).toMatchObject({ to: 'bob@example.org', subject: 'Lunch', text: 'Hello' })
   compose().close()
   await openComposer('reply', makeMessage({ text: 'Lunch?' }))
   await expect.element(body()).toHaveFocus()

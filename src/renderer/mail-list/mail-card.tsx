@@ -27,10 +27,10 @@ export const MailCard = memo(function MailCard(props: RowProps) {
           {rowHasFiles(message) && <FilesMark />}
           <Time date={message.date} />
         </span>
-        <span className={`line-clamp-2 leading-snug ${seen ? '' : 'font-semibold'}`}>
+        <span className={`line-clamp-2 break-words leading-snug ${seen ? '' : 'font-semibold'}`}>
           {conversation.subject || '(no subject)'}
         </span>
-        <span className="line-clamp-2 text-muted">{message.snippet}</span>
+        <span className="line-clamp-2 break-words text-muted">{message.snippet}</span>
       </button>
       {!selectMode && (
         <div className="invisible absolute right-3 bottom-2.5 flex rounded-full bg-surface opacity-0 shadow-soft group-hover/row:visible group-hover/row:opacity-100">

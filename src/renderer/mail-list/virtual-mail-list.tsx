@@ -1,10 +1,10 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type RefObject, useCallback, useMemo, useState } from 'react'
+import { type RefObject, useCallback, useMemo, useRef, useState } from 'react'
 import { useUi } from '../state/ui.ts'
 import type { ListRow } from '../sync/conversations.ts'
 import type { InboxActivity } from '../sync/inbox-activity.ts'
 import { InboxReminder } from './inbox-reminder.tsx'
-import { estimateSize, type ListLine, type ListLines, type ListVariant, listLines } from './list-lines.ts'
+import { estimateSize, haveSameKeys, type ListLine, type ListLines, type ListVariant, listLines } from './list-lines.ts'
 import { MailCard } from './mail-card.tsx'
 import { MailContextMenu } from './mail-context-menu.tsx'
 import { MailRow } from './mail-row.tsx'
@@ -33,13 +33,16 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
   if (menuMailId !== null && !menuMail) setMenuMailId(null)
 
   const lines = useMemo(() => listLines(messages, activity), [messages, activity])
-  // The same function for the same lines, or every drawing would measure all of them again.
-  const getItemKey = useCallback((index: number) => lines.at(index)?.key ?? index, [lines])
+  // Another function has all lines measured again, and a star is no reason for that.
+  const measured = useRef(lines)
+  if (!haveSameKeys(measured.current, lines)) measured.current = lines
+  const { keyAt } = measured.current
+  const getItemKey = useCallback((index: number) => keyAt(index) ?? index, [keyAt])
 
   const list = useVirtualizer<HTMLDivElement, Element>({
     count: lines.count,
     getScrollElement: () => scrollArea.current,
-    estimateSize: (index) => estimateSize(lines.at(index), variant),
+    estimateSize: (index) => estimateSize(lines.kindAt(index), variant),
     getItemKey,
     overscan: OVERSCAN
   })

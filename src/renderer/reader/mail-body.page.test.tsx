@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '../kit/theme.css'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { PopoverContent, PopoverRoot } from '../kit/popover.tsx'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useTheme } from '../state/theme.ts'
 import { makeMessage } from '../testing/make-message.ts'
@@ -168,6 +169,38 @@ test('keys reach the window, those that edit stay in the mail', async () => {
   expect(press('[contenteditable]', 'e')).toBe(false)
   window.removeEventListener('keydown', onKeyDown)
   expect(pressed).toEqual(['e', 'Escape', 'k'])
+})
+
+test('the space bar turns the reader’s page', async () => {
+  host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
+  host.dataset.readerScroll = ''
+  const mail = await show({ html: '<div style="height:900px">Long</div>' })
+  await until(() => height() === 900)
+  const press = (shiftKey: boolean) =>
+    mail.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', shiftKey, bubbles: true, cancelable: true }))
+  press(false)
+  await until(() => host.scrollTop === 270)
+  press(true)
+  await until(() => host.scrollTop === 0)
+})
+
+test('a click into the mail closes what floats over the window', async () => {
+  const mail = await show({ html: '<p>Hello</p>' })
+  const floating = createRoot(document.body.appendChild(document.createElement('div')))
+  floating.render(
+    <PopoverRoot defaultOpen>
+      <PopoverContent>Choices</PopoverContent>
+    </PopoverRoot>
+  )
+  await until(() => document.querySelector('[role=dialog]'))
+  // Radix listens a moment later, or the click that opens would close again.
+  await until(() => {
+    for (const type of ['pointerdown', 'click']) {
+      mail.querySelector('p')?.dispatchEvent(new PointerEvent(type, { bubbles: true }))
+    }
+    return !document.querySelector('[role=dialog]')
+  })
+  floating.unmount()
 })
 
 test('a late document of an earlier text doesn’t keep the right one from being served', async () => {
