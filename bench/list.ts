@@ -7,6 +7,7 @@ export async function benchList(page: Page, bare: Page): Promise<void> {
   const search = page.getByPlaceholder('Search mail')
   const toggle = (button: RegExp, selector: string) => async () => {
     const line = `[data-index]:has([data-mail-id="${await page.locator(ROW).nth(3).getAttribute('data-mail-id')}"])`
+    await page.locator(line).hover()
     const on = await page.locator(`${line} ${selector}`).count()
     return clickUntil(
       page.locator(line).getByTitle(button),
