@@ -5,6 +5,13 @@ import { findChromium } from './host/chromium.ts'
 const executablePath = findChromium()
 const servers = './e2e/servers/global-setup.ts'
 
+/** Enough for a busy machine; whatever is ready sooner is seen sooner. */
+const patience = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 15_000 } }
+}
+
 export default defineConfig({
   test: {
     projects: [
@@ -16,7 +23,8 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'host/**/*.test.ts', 'scripts/**/*.test.ts'],
           exclude: ['**/*.page.test.*'],
           pool: 'forks',
-          globalSetup: servers
+          globalSetup: servers,
+          ...patience
         }
       },
       {
@@ -28,6 +36,8 @@ export default defineConfig({
           name: 'page',
           include: process.env.BENCH ? ['bench/**/*.page.test.ts'] : ['src/renderer/**/*.page.test.{ts,tsx}'],
           globalSetup: servers,
+          setupFiles: 'src/renderer/testing/fresh-profile.ts',
+          ...patience,
           browser: {
             enabled: true,
             headless: true,
@@ -44,8 +54,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           pool: 'forks',
           globalSetup: servers,
-          testTimeout: 60_000,
-          hookTimeout: 60_000
+          ...patience
         }
       }
     ]

@@ -64,7 +64,7 @@ test('a forward carries the files, and an answer threads and reads well elsewher
   await page.getByText('Lunch on Friday?').first().click()
   await page.keyboard.press('f')
   await to().fill(`${ann}, ${bob}`)
-  await page.getByText('menu.pdf').waitFor()
+  await page.getByTitle('menu.pdf', { exact: true }).waitFor()
   await control('Send').click()
   await page.getByText(`Not delivered to ${bob}: the mail server refused them.`).waitFor()
   const forward = await simpleParser(smtp.sent[0]?.source ?? '')

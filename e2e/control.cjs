@@ -1,6 +1,8 @@
 // Loaded into the main process before the application, on the host and on real Electron alike. It watches what
 // the program asks of the system, and does on a test's word what a user or the system would.
 const { createCipheriv, createDecipheriv } = require('node:crypto')
+const { setFlagsFromString } = require('node:v8')
+const { runInNewContext } = require('node:vm')
 const { appendFileSync } = require('node:fs')
 const electron = require('electron')
 
@@ -76,6 +78,12 @@ if (journal) {
 }
 
 const commands = {
+  memory: () => {
+    setFlagsFromString('--expose-gc')
+    runInNewContext('gc')()
+    const { heapUsed, external } = process.memoryUsage()
+    return heapUsed + external
+  },
   resume: () => electron.powerMonitor.emit('resume'),
   quit: () => electron.app.quit(),
   'second-instance': () => electron.app.emit('second-instance', {}, [], '', null),

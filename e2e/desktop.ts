@@ -46,6 +46,8 @@ export interface Desktop {
   saveTo(path: string | null): Promise<void>
   /** Right-clicks the page at something like this, and answers what the menu offers. */
   rightClick(facts: Partial<ContextMenuParams>): Promise<readonly string[]>
+  /** How many bytes the main process holds that it still needs. */
+  memory(): Promise<number>
   /** Ends the page's process and answers the page that takes its place. */
   crashPage(): Promise<Page>
   /** Ends the program as a power cut would. */
@@ -131,6 +133,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
           await command('save-to', { path })
         },
         rightClick: (facts) => command('right-click', { facts }) as Promise<readonly string[]>,
+        memory: () => command('memory') as Promise<number>,
         async crashPage() {
           const dead = current
           const devTools = await dead.context().newCDPSession(dead)

@@ -203,7 +203,11 @@ test('a Gmail account moves from its app password to OAuth and stays the same ac
 
 test('a sign-in that is cancelled during its check, or can’t be written, changes nothing', async () => {
   const cancel = new AbortController()
-  verify.mockImplementationOnce(async () => cancel.abort())
+  // The server that is asked never answers.
+  verify.mockImplementationOnce(() => {
+    setImmediate(() => cancel.abort())
+    return new Promise(() => {})
+  })
   await expect(accounts.addOAuth(grant, verify, undefined, cancel.signal)).rejects.toThrow('Sign-in was cancelled.')
   const account = await accounts.addOAuth(grant, verify)
   failWrites()

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
 import type { UpdateAccountInput } from '../../bridge/accounts.ts'
 import { nameFromEmail, sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -12,7 +13,7 @@ import { accountSchema, oauthTokenKey, passwordKey, sameSignIn, usesOAuth } from
 import type { MailCredential, OAuthGrant } from './credentials.ts'
 import { resolveServers } from './resolve-servers.ts'
 
-export const ACCOUNT_DETAILS_PREFIX = 'Check the account details'
+const ACCOUNT_DETAILS_PREFIX = 'Check the account details'
 
 export const RECONNECT_GMAIL_MESSAGE =
   'Reconnect this Gmail account in Settings → Account to use the current Gmail API permissions.'
@@ -155,7 +156,9 @@ export class AccountService {
     }
     this.assertAvailable(grant, accountId, signal)
     const candidate = this.grantedAccount(grant, previous)
-    await verify(candidate, { accessToken: grant.tokens.accessToken })
+    const verified = verify(candidate, { accessToken: grant.tokens.accessToken })
+    // Whoever cancels wants to try again now, not when a dead server's time is up.
+    await Promise.race([verified, ...(signal ? [once(signal, 'abort')] : [])])
 
     this.assertAvailable(grant, accountId, signal)
     const account = accountId === undefined ? candidate : withNamesOf(this.get(accountId), candidate)

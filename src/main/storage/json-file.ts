@@ -7,7 +7,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
-  writeSync
+  writeFileSync
 } from 'node:fs'
 import { dirname } from 'node:path'
 
@@ -18,18 +18,21 @@ const OWNER_ONLY = 0o600
 /**
  * Replaces the file's contents in one step, or fails and leaves it as it was. The bytes are on the disk
  * before the new name points to them: a power cut leaves either the old file or the new one.
+ * `beforeReplacing` runs once nothing but the renaming is left to do.
  */
-export function writeJsonAtomic(file: string, data: JsonObject): void {
+function writeJsonAtomic(file: string, data: JsonObject, beforeReplacing = () => {}): void {
   mkdirSync(dirname(file), { recursive: true })
   const temporary = `${file}.tmp`
   rmSync(temporary, { force: true })
   const handle = openSync(temporary, 'w', OWNER_ONLY)
   try {
-    writeSync(handle, JSON.stringify(data, null, 2))
+    // Not a plain write, which may stop half-way on a full disk and say so only by its answer.
+    writeFileSync(handle, JSON.stringify(data, null, 2))
     fsyncSync(handle)
   } finally {
     closeSync(handle)
   }
+  beforeReplacing()
   renameSync(temporary, file)
 }
 
@@ -61,18 +64,19 @@ export class JsonFile {
 
   /** Changes file and memory together, or neither. */
   write(contents: JsonObject): void {
-    this.read()
-    if (!this.contents) this.moveAside()
-    writeJsonAtomic(this.path, contents)
+    const readable = this.isReadable()
+    writeJsonAtomic(this.path, contents, () => {
+      if (!readable) this.moveAside()
+    })
     this.contents = contents
   }
 
   private load(): JsonObject | null {
     try {
-      if (!existsSync(this.path)) return {}
       const value: unknown = JSON.parse(readFileSync(this.path, 'utf8'))
       return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {}
     } catch (error) {
+      if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return {}
       if (!this.warned) console.error(`[store] ignoring unreadable ${this.path}:`, error)
       this.warned = true
       return null

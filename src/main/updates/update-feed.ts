@@ -1,4 +1,5 @@
 import type { UpdateStatus } from '../../bridge/system.ts'
+import { parseApiUrl } from '../../shared/api-url.ts'
 
 export type UnavailableReason = Extract<UpdateStatus, { readonly phase: 'unavailable' }>['reason']
 
@@ -9,7 +10,6 @@ type Environment = Readonly<Record<string, string | undefined>>
 
 /** The installers carry the same address. */
 export const DEFAULT_UPDATE_URL = 'https://updates.pelliwick.example/desktop'
-const LOCAL_HOSTS: readonly string[] = ['localhost', '127.0.0.1', '[::1]']
 
 /** An address from the environment goes before the build's own, and that before the maker's. */
 export function resolveUpdateUrl(environment: Environment, packaged: boolean, builtIn: string): UpdateFeed {
@@ -33,18 +33,10 @@ export function detectUpdateSupport(
   return feed.url === null ? feed.reason : null
 }
 
+/** What comes from a feed is run: only https, or this very computer, will do. */
 function checkedFeed(address: string, source: string): UpdateFeed {
-  const url = parseUpdateUrl(address)
+  const url = parseApiUrl(address)
   if (url !== null) return { url }
   console.warn(`[updater] ${source} must be an https URL (or http on localhost); automatic updates are off`)
   return { url: null, reason: 'unconfigured' }
-}
-
-/** What comes from a feed is run: only https, or this very computer, will do. */
-function parseUpdateUrl(address: string): string | null {
-  const url = URL.parse(address)
-  if (!url) return null
-  const safe = url.protocol === 'https:' || (url.protocol === 'http:' && LOCAL_HOSTS.includes(url.hostname))
-  const plain = !url.username && !url.password && !url.search && !url.hash
-  return safe && plain ? `${url.origin}${url.pathname}`.replace(/(?<!\/)\/+$/, '') : null
 }

@@ -131,12 +131,12 @@ export function AccountEditor({ account, onClose }: AccountEditorProps) {
         <p className="text-muted text-sm">The mail servers are checked before the changes are saved.</p>
       )}
       <ErrorNote error={error} />
-      <div className="flex items-center gap-2">
-        <button type="submit" disabled={saving || edit.type === 'unchanged'} className={pillPrimary}>
-          {saving ? (checksServers ? 'Checking your mailbox…' : 'Saving…') : 'Save'}
-        </button>
+      <div className="flex items-center justify-end gap-2">
         <button type="button" disabled={saving} className={pillTinted} onClick={onClose}>
           Cancel
+        </button>
+        <button type="submit" disabled={saving || edit.type === 'unchanged'} className={pillPrimary}>
+          {saving ? (checksServers ? 'Checking your mailbox…' : 'Saving…') : 'Save'}
         </button>
       </div>
     </form>

@@ -10,6 +10,7 @@ import {
 } from '../../shared/providers.ts'
 import { fieldClass, linkButton, primaryButton, quietButton } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
+import { openLink } from '../state/website.ts'
 import { ErrorNote } from './error-note.tsx'
 import { GOOGLE_APP_PASSWORD_REASON, GoogleAppPasswordGuide } from './google-guides.tsx'
 import { type AccountFields, buildInput } from './new-account.ts'
@@ -47,13 +48,17 @@ export function PasswordStep({ provider, onProviderChange, onBack, onAdded, onBu
     onProviderChange(next)
   }
 
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     const input = buildInput(provider, fields, servers)
     if (typeof input === 'string') {
       setError(input)
-      // The fields that it speaks of may be folded away.
-      if (input === INVALID_SERVERS_MESSAGE) setAdvanced(true)
+      if (input === INVALID_SERVERS_MESSAGE) {
+        // The fields that it speaks of may be folded away, or below the edge of a low window.
+        setAdvanced(true)
+        const form = event.currentTarget
+        requestAnimationFrame(() => form.querySelector<HTMLElement>('[aria-label="IMAP server"]')?.focus())
+      }
       return
     }
     void run(async () => onAdded(await getBridge().accounts.add(input)), 'Could not add the account.')
@@ -162,11 +167,7 @@ function PasswordHint({ id, provider }: { readonly id: string; readonly provider
   return (
     <p id={id} className="px-1 text-muted text-sm">
       {passwordHint}{' '}
-      <button
-        type="button"
-        className={linkButton}
-        onClick={() => void getBridge().system.openExternal(passwordHelpUrl)}
-      >
+      <button type="button" className={linkButton} onClick={() => openLink(passwordHelpUrl)}>
         Open {label} settings
         <ExternalLink aria-hidden size={13} />
       </button>

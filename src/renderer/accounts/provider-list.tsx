@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { FOCUS_RING, rowSeparator } from '../kit/styles.ts'
+import { INNER_FOCUS_RING, rowSeparator } from '../kit/styles.ts'
 import { CHOICES, type ChooserKind, chooserLabel } from './add-account-step.ts'
 import { SetupIcon } from './step-header.tsx'
 
@@ -14,8 +14,9 @@ export function ProviderList({ onPick }: { readonly onPick: (kind: ChooserKind) 
               type="button"
               // biome-ignore lint/a11y/noAutofocus: the list is what the dialog opens for, not its close button.
               autoFocus={position === 0}
+              data-first-focus={position === 0 || undefined}
               onClick={() => onPick(kind)}
-              className={`flex h-[50px] w-full items-center gap-3.5 rounded-2xl px-4 text-left font-medium transition-colors hover:bg-fill focus-visible:ring-inset ${FOCUS_RING}`}
+              className={`flex h-[50px] w-full items-center gap-3.5 rounded-2xl px-4 text-left font-medium transition-colors hover:bg-fill ${INNER_FOCUS_RING}`}
             >
               <span className="grid w-[22px] place-items-center">
                 <SetupIcon kind={kind} size={22} />

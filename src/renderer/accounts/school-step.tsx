@@ -5,7 +5,7 @@ import type { OAuthProvider } from '../../shared/providers.ts'
 import type { SchoolMailConfig } from '../../shared/school-mail-config.ts'
 import { findSchoolMailConfig, matchesSchoolEmail, type School } from '../../shared/schools.ts'
 import { SettingsField } from '../kit/settings-widgets.tsx'
-import { FOCUS_RING, fieldClass, linkButton, pillTinted, primaryButton, rowSeparator } from '../kit/styles.ts'
+import { fieldClass, INNER_FOCUS_RING, linkButton, pillTinted, primaryButton, rowSeparator } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { BRAND } from './add-account-step.ts'
 import { ErrorNote } from './error-note.tsx'
@@ -210,7 +210,7 @@ function SearchResults({ query, onChoose }: SearchResultsProps) {
           <button
             type="button"
             onClick={() => onChoose(school)}
-            className={`w-full rounded-2xl px-4 py-2.5 text-left transition-colors hover:bg-fill focus-visible:ring-inset ${FOCUS_RING}`}
+            className={`w-full rounded-2xl px-4 py-2.5 text-left transition-colors hover:bg-fill ${INNER_FOCUS_RING}`}
           >
             <SchoolName school={school} />
           </button>

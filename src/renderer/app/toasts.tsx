@@ -2,6 +2,8 @@ import { CircleAlert, X } from 'lucide-react'
 import { AnimatePresence, motion } from 'motion/react'
 import { IconButton } from '../kit/icon-button.tsx'
 import { pillTinted } from '../kit/styles.ts'
+import { comboLabel } from '../state/key-labels.ts'
+import { isUndoable } from '../state/toasts.ts'
 import { useUi } from '../state/ui.ts'
 
 /** The notices in the window's corner, above everything else. */
@@ -31,6 +33,7 @@ export function Toasts() {
             {action && (
               <button
                 type="button"
+                title={isUndoable({ action }) ? comboLabel(['Meta', 'z']) : undefined}
                 className={pillTinted}
                 onClick={() => {
                   action.run()

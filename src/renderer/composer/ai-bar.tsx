@@ -4,7 +4,7 @@ import { Bold, Italic, List, type LucideIcon, Paperclip, Signature, Trash2, Type
 import { useState } from 'react'
 import { IconButton } from '../kit/icon-button.tsx'
 import { useUi } from '../state/ui.ts'
-import { useCompose } from './compose-store.ts'
+import { isEditable, useCompose } from './compose-store.ts'
 import { insertSignature } from './insert-signature.ts'
 import { discardComposer } from './open-composer.ts'
 import { useSignatures } from './signatures.ts'
@@ -45,14 +45,14 @@ export function AiBar({ editor, accountId, onAttach }: AiBarProps) {
 }
 
 function SignatureButton({ editor, accountId }: Pick<AiBarProps, 'editor' | 'accountId'>) {
-  const streaming = useCompose(({ ai }) => ai.status === 'streaming')
+  const writable = useCompose(isEditable)
   const signature = useSignatures()?.[accountId]?.trim() ?? ''
   const press = () => {
     if (signature === '') useUi.getState().openSettings('composing', accountId)
     else if (editor) insertSignature(editor, signature)
   }
   return (
-    <IconButton label={signature ? 'Insert signature' : 'Set up a signature'} disabled={streaming} onClick={press}>
+    <IconButton label={signature ? 'Insert signature' : 'Set up a signature'} disabled={!writable} onClick={press}>
       <Signature size={18} />
     </IconButton>
   )
@@ -77,6 +77,8 @@ const FORMATS: readonly Format[] = [
 ]
 
 function FormattingRow({ editor }: { readonly editor: Editor }) {
+  // Commands change a read-only editor, too, and what is on its way would no longer be what is shown.
+  const writable = useCompose(isEditable)
   const active = useEditorState({ editor, selector: () => FORMATS.filter(({ name }) => editor.isActive(name)) })
   return (
     <div role="toolbar" aria-label="Formatting" className="flex gap-0.5 pb-1">
@@ -84,7 +86,14 @@ function FormattingRow({ editor }: { readonly editor: Editor }) {
         const { name, label, icon: Icon, toggle } = format
         const isActive = active.includes(format)
         return (
-          <IconButton key={name} label={label} active={isActive} aria-pressed={isActive} onClick={() => toggle(editor)}>
+          <IconButton
+            key={name}
+            label={label}
+            active={isActive}
+            aria-pressed={isActive}
+            disabled={!writable}
+            onClick={() => toggle(editor)}
+          >
             <Icon size={17} />
           </IconButton>
         )

@@ -47,7 +47,7 @@ test('pasted files are attached; copied text is text, even with a picture of its
   const data = new DataTransfer()
   data.items.add(new File(['x'], 'picture.png', { type: 'image/png' }))
   paste(data)
-  await vi.waitFor(() => expect(compose().draft?.attachments).toMatchObject([{ filename: 'picture.png' }]))
+  await expect.poll(() => compose().draft?.attachments).toMatchObject([{ filename: 'picture.png' }])
   expect(compose().draft?.text).toBe('')
   data.setData('text/plain', 'a cell')
   paste(data)
@@ -92,7 +92,7 @@ test('nobody types while the AI writes or the message is on its way', async () =
 
 test('a signature is added once, below the text or below an empty line to write on', async () => {
   insertSignature(editor, 'Ann Lee\nAcme')
-  await vi.waitFor(() => expect(editor.isFocused).toBe(true))
+  await expect.poll(() => editor.isFocused).toBe(true)
   await userEvent.keyboard('Bye')
   expect(compose().draft?.html).toBe('<p>Bye</p><p>Ann Lee<br>Acme</p>')
   insertSignature(editor, 'Ann  Lee\n\nAcme')

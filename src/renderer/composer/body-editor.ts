@@ -3,7 +3,7 @@ import type { ParseOptions } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
 import { attachFiles } from './attach-files.ts'
-import { type ComposeState, useCompose } from './compose-store.ts'
+import { type ComposeState, isEditable, useCompose } from './compose-store.ts'
 import { carriesFiles, isFilePaste } from './dragged-files.ts'
 import { textOf } from './editor-text.ts'
 
@@ -61,10 +61,6 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
   const stop = useCompose.subscribe((state, previous) => follow(editor, state, previous))
   editor.on('destroy', stop)
   return editor
-}
-
-function isEditable({ ai, sending }: ComposeState): boolean {
-  return ai.status !== 'streaming' && !sending
 }
 
 function follow(editor: Editor, state: ComposeState, previous: ComposeState): void {

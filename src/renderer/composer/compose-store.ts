@@ -70,6 +70,11 @@ export const useCompose = create<ComposeState & ComposeActions>()((set) => {
   }
 })
 
+/** Whether the body is the user's to change: not while the AI writes it, nor on its way. */
+export function isEditable({ ai, sending }: Pick<ComposeState, 'ai' | 'sending'>): boolean {
+  return ai.status !== 'streaming' && !sending
+}
+
 /** A thread id means something to its own account alone. */
 function withPatch(draft: ComposeDraft, patch: Partial<ComposeDraft>): ComposeDraft {
   const patched = { ...draft, ...patch }

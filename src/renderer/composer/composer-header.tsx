@@ -59,7 +59,7 @@ function DraftControls({ canExpand }: { readonly canExpand: boolean }) {
   const expanded = layout === 'expanded'
   return (
     <div className="flex shrink-0">
-      <IconButton label="Minimize" size="sm" onClick={() => setLayout('minimized')}>
+      <IconButton label="Minimize" data-place="draft" size="sm" onClick={() => setLayout('minimized')}>
         <ChevronDown size={18} />
       </IconButton>
       {canExpand && (

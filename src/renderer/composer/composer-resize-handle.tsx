@@ -55,7 +55,7 @@ export function ComposerResizeHandle({ card, minHeight }: ComposerResizeHandlePr
       onDoubleClick={() => {
         if (!wasDragged.current) saveHeight(null)
       }}
-      className="no-drag group absolute inset-x-10 -top-2 z-10 flex h-4 cursor-row-resize touch-none items-end justify-center outline-none"
+      className="no-drag group absolute inset-x-10 -top-2 z-10 flex h-4 cursor-row-resize touch-none items-end justify-center focus:outline-hidden"
     >
       <span
         aria-hidden

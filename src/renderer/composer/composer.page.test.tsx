@@ -44,6 +44,8 @@ afterEach(() => {
 test('a new message begins with its recipient, an answer with its text', async () => {
   await openComposer('new')
   await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('bob@example.org{Tab}Lunch{Tab}Hello')
+  expect(compose().draft).toMatchObject({ to: 'bob@example.org', subject: 'Lunch', text: 'Hello' })
   compose().close()
   await openComposer('reply', makeMessage({ text: 'Lunch?' }))
   await expect.element(body()).toHaveFocus()
@@ -127,10 +129,10 @@ test('the card is as high as the user pulls it, and the mail above stays in view
   expect(useApp.getState().prefs.composerHeight).toBeNull()
   pull(-1000)
   expect(useApp.getState().prefs.composerHeight).toBe(664)
-  await vi.waitFor(() => expect(height()).toBe(664))
+  await expect.poll(() => height()).toBe(664)
   handle.element().focus()
   await userEvent.keyboard('{Home}')
-  await vi.waitFor(() => expect(height()).toBe(350))
+  await expect.poll(() => height()).toBe(350)
   // A double-click lets it fit its text again, unless it ends a drag.
   const doubleClick = () => element.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }))
   doubleClick()

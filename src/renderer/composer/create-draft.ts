@@ -30,23 +30,31 @@ export function createDraft(accountId: string): ComposeDraft {
   }
 }
 
+interface ReplyOptions {
+  readonly accounts: readonly MailAccount[]
+  /** Answer everyone whom the mail names. */
+  readonly all: boolean
+}
+
 /** The mail must come with its body. */
-export function createReply(
-  accountId: string,
-  mail: MailMessage,
-  { accounts, all }: { readonly accounts: readonly MailAccount[]; readonly all: boolean }
-): ComposeDraft {
-  const own = accounts.map(({ email }) => email)
+export function createReply(accountId: string, mail: MailMessage, options: ReplyOptions): ComposeDraft {
   return {
     ...createDraft(accountId),
     mode: 'reply',
-    ...recipientFields(replyRecipients(mail, own, all)),
+    ...recipientsOf(mail, options),
     subject: replySubject(mail.subject),
     ...sourceFields(mail),
     inReplyTo: mail.messageId,
     references: trimReferences([...mail.references, mail.messageId]),
     ...(mail.gmailThreadId && { gmailThreadId: mail.gmailThreadId })
   }
+}
+
+/** Whether the draft is this reply, and nothing has been written into it yet. */
+export function isUntouchedReply(draft: ComposeDraft, mail: MailMessage, options: ReplyOptions): boolean {
+  const { to, cc } = recipientsOf(mail, options)
+  const begun = draft.text.trim() !== '' || draft.attachments.length > 0
+  return draft.mode === 'reply' && draft.sourceMailId === mail.id && draft.to === to && draft.cc === cc && !begun
 }
 
 /** The mail must come with its body. */
@@ -78,6 +86,11 @@ export function createQueuedReply(accountId: string, reply: ReplyDraft, mail: Ma
     replyDraftId: reply.id,
     aiReply: true
   }
+}
+
+function recipientsOf(mail: MailMessage, { accounts, all }: ReplyOptions): ReturnType<typeof recipientFields> {
+  const own = accounts.map(({ email }) => email)
+  return recipientFields(replyRecipients(mail, own, all))
 }
 
 function recipientFields({ to, cc }: Recipients): Pick<ComposeDraft, 'to' | 'cc' | 'showCc'> {

@@ -133,6 +133,6 @@ test('the draft follows its mail when Gmail files that anew', async () => {
   compose().setSending(true)
   await remapGmailReferences(database, [{ source, target }])
   const moved = { sourceMailId: 'in the archive', gmailThreadId: 'thread' }
-  await vi.waitFor(() => expect(compose().draft).toMatchObject(moved))
+  await expect.poll(() => compose().draft).toMatchObject(moved)
   expect(await stored()).toMatchObject([moved])
 })

@@ -24,6 +24,7 @@ export function MinimizedBar({ draft, onRestore }: MinimizedBarProps) {
     >
       <button
         type="button"
+        data-place="draft"
         onClick={onRestore}
         className={`flex h-9 min-w-0 flex-1 items-center gap-2.5 rounded-full px-2 text-left hover:bg-fill ${FOCUS_RING}`}
       >

@@ -59,6 +59,18 @@ test('an answer to one draft says nothing about the next', async () => {
   expect(compose().draft?.text).toBe('Restored meanwhile')
 })
 
+test('a double click on "Reply" opens one reply, "Reply all" after it another', async () => {
+  const mail = makeMessage({ cc: [{ email: 'bob@example.org' }] })
+  await openComposer('reply', mail)
+  const opened = compose().draft?.id
+  await openComposer('reply', mail)
+  expect(compose().draft?.id).toBe(opened)
+  const opening = openComposer('reply', mail, { all: true })
+  await page.getByRole('button', { name: 'Discard' }).click()
+  await opening
+  expect(compose().draft?.cc).toBe('bob@example.org')
+})
+
 test('without an account there is nothing to write from', async () => {
   useApp.getState().setAccounts([])
   await openComposer('reply', makeMessage())

@@ -5,7 +5,7 @@ import { useUi } from '../state/ui.ts'
 import { cancelAiDraft } from './cancel-ai-draft.ts'
 import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { useCompose } from './compose-store.ts'
-import { createDraft, createForward, createReply } from './create-draft.ts'
+import { createDraft, createForward, createReply, isUntouchedReply } from './create-draft.ts'
 
 interface ComposerOptions {
   /** Answer everyone whom the mail names. */
@@ -18,6 +18,10 @@ export async function openComposer(
   mail?: MailMessage,
   { all = false }: ComposerOptions = {}
 ): Promise<void> {
+  const { draft, setLayout } = useCompose.getState()
+  const replies = { accounts: useApp.getState().accounts, all }
+  // A double click on "Reply" asks for one reply.
+  if (draft && mail && mode === 'reply' && isUntouchedReply(draft, mail, replies)) return setLayout('docked')
   if (!(await confirmDiscardCurrent())) return
   const { accounts } = useApp.getState()
   const account = (mail && accountById(accounts, mail.accountId)) ?? accounts[0]

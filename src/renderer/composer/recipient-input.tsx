@@ -77,7 +77,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           onBlur={() => setTyped(null)}
           onKeyDown={pressKey}
           onPaste={pasteLines}
-          className="h-9 min-w-0 flex-1 select-text bg-transparent outline-none placeholder:text-muted disabled:text-muted"
+          className="h-9 min-w-0 flex-1 select-text text-ellipsis bg-transparent focus:outline-hidden placeholder:text-muted disabled:text-muted"
         />
       </PopoverAnchor>
       <PopoverContent
@@ -100,14 +100,14 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
             onPointerDown={(event) => event.preventDefault()}
             onPointerMove={() => setMarked(index)}
             onClick={() => choose(contact)}
-            className="flex cursor-default items-center gap-2.5 rounded-[9px] px-2 py-1.5 aria-selected:bg-fill-strong"
+            className="group flex cursor-default items-center gap-2.5 rounded-[9px] px-2 py-1.5 aria-selected:bg-fill-strong"
           >
             <Avatar address={contact.address} size={28} />
             <span className="min-w-0">
               <span className="block truncate">
                 <Highlight text={displayName(contact.address)} query={token} />
               </span>
-              <span className="block truncate text-muted text-xs">
+              <span className="block truncate text-muted text-xs group-aria-selected:text-ink-secondary">
                 <Highlight text={contact.address.email} query={token} />
               </span>
             </span>

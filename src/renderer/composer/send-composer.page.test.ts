@@ -131,14 +131,14 @@ test('a draft opened meanwhile is left alone, and the one on its way is kept unt
   }
   const lost = open()
   const first = sendComposer()
-  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  await expect.poll(() => requests).toHaveLength(1)
   const second = open({ text: 'Second' })
   requests[0]?.reject(new Error('The server is away.'))
   await first
   expect(await ids()).toEqual([lost.id, second.id].sort())
 
   const sending = sendComposer()
-  await vi.waitFor(() => expect(requests).toHaveLength(2))
+  await expect.poll(() => requests).toHaveLength(2)
   const third = open({ text: 'Third' })
   requests[1]?.resolve(answer())
   await sending

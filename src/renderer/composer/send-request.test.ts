@@ -23,6 +23,11 @@ test('a mail of HTML alone is quoted as text', () => {
   expect(quotedMessage({ ...mail, text: ' \n', html: '<p>Hi</p><p>Bob</p>' }).text).toBe('Hi\n\nBob')
 })
 
+test('empty lines arrive as such', () => {
+  const draft = { ...createDraft('a'), html: '<p>One</p><p></p><p>Two</p>' }
+  expect(sendRequest(draft, { to: [], cc: [], bcc: [] }).html).toBe('<p>One</p><p><br></p><p>Two</p>')
+})
+
 test('files go by reference, and of the forwarded ones only those that are left', () => {
   const content = new Uint8Array(3)
   const forwardOf = { accountId: 'b', folder: 'INBOX', uid: 7, uidValidity: 1 }

@@ -12,7 +12,8 @@ export function sendRequest(draft: ComposeDraft, recipients: SendRecipients): Se
     accountId,
     ...recipients,
     subject,
-    html: html + quoteHtml(quoted, mode),
+    // Elsewhere a paragraph without content has no height, and the empty lines between the others would go.
+    html: html.replaceAll('<p></p>', '<p><br></p>') + quoteHtml(quoted, mode),
     text: text + quoteText(quoted),
     ...(inReplyTo && { inReplyTo }),
     ...(references && { references }),
@@ -22,7 +23,7 @@ export function sendRequest(draft: ComposeDraft, recipients: SendRecipients): Se
 }
 
 /** Picked files go along with their bytes; of forwarded ones the main process fetches those that are left. */
-export function outgoingAttachments({
+function outgoingAttachments({
   attachments,
   forwardOf
 }: Pick<ComposeDraft, 'attachments' | 'forwardOf'>): Pick<SendRequest, 'attachments' | 'forwarded'> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { AiAccount } from '../../bridge/ai.ts'
-import { aiIdentity, canUseAi, hasAiAccess } from './ai-access.ts'
+import { aiIdentity, canUseAi, hasAiAccess, shouldShowOnboarding } from './ai-access.ts'
 
 const ownKey = { provider: 'openai', baseUrl: 'https://api.example', model: 'small', keyHint: 'wxyz' } as const
 const signedIn = { signedIn: true, email: 'me@example.org', plan: 'free' } as const
@@ -33,4 +33,10 @@ test.each<[string, AiAccount | null, { has: boolean; can: boolean; identity: str
   expect(hasAiAccess(account)).toBe(has)
   expect(canUseAi(account)).toBe(can)
   expect(aiIdentity(account)).toBe(identity)
+})
+
+test('the welcome screen waits for the account and greets only who has no AI', () => {
+  const shows = (ai: AiAccount | null, dismissed = false) => shouldShowOnboarding({ ready: true, ai, dismissed })
+  expect([shows(null), shows({ signedIn: false }), shows({ signedIn: false }, true)]).toEqual([false, true, false])
+  expect(shows({ signedIn: false, ownKey })).toBe(false)
 })

@@ -29,6 +29,19 @@ export function aiSettingsTab(account: AiAccount | null): SettingsTab {
   return hasAiAccess(account) ? 'subscription' : 'accounts'
 }
 
+/** The welcome screen greets who has no AI yet, until it was dismissed. */
+export function shouldShowOnboarding({
+  ready,
+  ai,
+  dismissed
+}: {
+  readonly ready: boolean
+  readonly ai: AiAccount | null
+  readonly dismissed: boolean
+}): boolean {
+  return ready && ai !== null && !dismissed && !hasAiAccess(ai)
+}
+
 /** Names the way that AI requests take now; it differs as soon as another account, key or model answers. */
 export function aiIdentity(account: AiAccount | null): string | null {
   if (account?.ownKey) {

@@ -1,3 +1,5 @@
+import { useRef } from 'react'
+import { displayName } from '../kit/people.ts'
 import { db } from '../store/database.ts'
 import { isActiveTodo, type Todo } from '../store/todo.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
@@ -10,6 +12,18 @@ export function useMailTodos(mailId: string): readonly Todo[] | undefined {
       .filter(({ status }) => status !== 'ignored')
       .sort((a, b) => (a.dueAt ?? Infinity) - (b.dueAt ?? Infinity) || a.createdAt - b.createdAt)
   })
+}
+
+/** Who sent the mails that to-dos come from, by mail id. Known names stay in sight while others are read. */
+export function useTodoSources(todos: readonly Todo[] | undefined): ReadonlyMap<string, string> {
+  const mailIds = [...new Set(todos?.map(({ mailId }) => mailId))].filter((id) => id !== undefined)
+  const found = useLiveQuery(`senders ${mailIds.join('\0')}`, async () => {
+    const rows = await db.messages.bulkGet(mailIds)
+    return new Map(rows.filter((row) => row !== undefined).map(({ id, from }) => [id, displayName(from)]))
+  })
+  const names = useRef<ReadonlyMap<string, string>>(new Map())
+  if (found) names.current = found
+  return names.current
 }
 
 export function setTodoDone(id: string, done: boolean): Promise<void> {

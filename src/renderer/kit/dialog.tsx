@@ -54,19 +54,19 @@ export function Dialog({
   )
 }
 
-/** Backdrop and sheet, without a header. */
-export function DialogSheet({
-  className = '',
-  children
-}: {
+interface DialogSheetProps {
   readonly className?: string
   readonly children: ReactNode
-}) {
+}
+
+/** Backdrop and sheet, without a header. */
+export function DialogSheet({ className = '', children }: DialogSheetProps) {
   return (
     <Primitive.Portal>
       <Primitive.Overlay className={dialogOverlayClass} />
       <Primitive.Content
         className={`${dialogSheetClass} ${className}`}
+        onOpenAutoFocus={focusMarked}
         onPointerDownOutside={keepOpenForToasts}
         onInteractOutside={keepOpenForToasts}
       >
@@ -84,6 +84,17 @@ export function DialogClose() {
       </IconButton>
     </Primitive.Close>
   )
+}
+
+/**
+ * What the dialog is for, where that isn't its first control. The usual `autoFocus` comes too early for a dialog
+ * over another one, which still holds the focus then.
+ */
+function focusMarked(event: Event): void {
+  const marked = event.target instanceof Element && event.target.querySelector<HTMLElement>('[data-first-focus]')
+  if (!marked) return
+  event.preventDefault()
+  marked.focus()
 }
 
 /** Toasts lie above dialogs; a click on one is not a click outside. */

@@ -18,6 +18,9 @@ export const DEFAULT_PANE_WIDTHS: PaneWidths = {
 /** The least width of the reader and of what takes its place. */
 export const READER_MIN_WIDTH = 540
 
+/** The column in place of a hidden sidebar. */
+export const RAIL_WIDTH = 84
+
 const KEY_STEP = 16
 
 /** A width within the pane's limits; its least width wins over a lack of room. */
@@ -50,11 +53,18 @@ export function sanitizePaneWidths(stored: unknown): PaneWidths {
 
 /** How many pixels the flexible panes beside this one can still give up. */
 export function roomToGrow(pane: Element): number {
-  const siblings = Array.from(pane.parentElement?.children ?? []).filter((element) => element !== pane)
-  return siblings.reduce((room, element) => {
-    const { flexGrow, minWidth } = getComputedStyle(element)
-    if (Number.parseFloat(flexGrow) <= 0) return room
-    const least = Number.parseFloat(minWidth) || 0
-    return room + Math.max(0, element.getBoundingClientRect().width - least)
-  }, 0)
+  const neighbours = Array.from(pane.parentElement?.children ?? []).flatMap(laidOut)
+  return neighbours
+    .filter((element) => element !== pane)
+    .reduce((room, element) => {
+      const { flexGrow, minWidth } = getComputedStyle(element)
+      if (Number.parseFloat(flexGrow) <= 0) return room
+      const least = Number.parseFloat(minWidth) || 0
+      return room + Math.max(0, element.getBoundingClientRect().width - least)
+    }, 0)
+}
+
+/** An element that only groups others leaves the layout to them. */
+function laidOut(element: Element): readonly Element[] {
+  return getComputedStyle(element).display === 'contents' ? Array.from(element.children) : [element]
 }

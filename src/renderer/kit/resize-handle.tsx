@@ -69,7 +69,7 @@ export function ResizeHandle({ pane, label, width, onResize, className = '' }: R
       onDoubleClick={() => {
         if (!wasDragged.current) onResize(pane, initial)
       }}
-      className={`no-drag group absolute inset-y-0 right-0 z-10 w-2 cursor-col-resize touch-none outline-none ${className}`}
+      className={`no-drag group absolute inset-y-0 right-0 z-10 w-2 cursor-col-resize touch-none focus:outline-hidden ${className}`}
     >
       <span
         aria-hidden

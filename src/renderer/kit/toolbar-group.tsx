@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { stepWithArrows } from './step-with-arrows.ts'
 
 interface ToolbarGroupProps {
   readonly label: string
@@ -11,6 +12,7 @@ export function ToolbarGroup({ label, children }: ToolbarGroupProps) {
     <div
       role="toolbar"
       aria-label={label}
+      onKeyDown={stepWithArrows}
       className="no-drag flex items-center rounded-full border-[0.5px] border-line bg-glass p-0.5 shadow-soft [&>*+*]:ml-0.5 [&>*+*]:before:absolute [&>*+*]:before:-left-px [&>*+*]:before:h-4 [&>*+*]:before:w-px [&>*+*]:before:bg-line [&>*]:relative"
     >
       {children}

@@ -19,6 +19,9 @@ import { MoveMenu } from './move-menu.tsx'
 
 const MAX_SHOWN_COUNT = 999
 
+/** In a narrow pane the buttons move together, or the last one would leave it. */
+const closeRanks = '[&>[role=toolbar]]:min-w-0 [&>[role=toolbar]>*]:min-w-0 [&>[role=toolbar]>*]:shrink'
+
 /** Acts on every checked conversation; it stands in the header's place while there are any. */
 export function BulkActionBar({ rows, fill }: { readonly rows: readonly ListRow[]; readonly fill: boolean }) {
   const ids = useUi(({ checked }) => checked.ids)
@@ -28,7 +31,7 @@ export function BulkActionBar({ rows, fill }: { readonly rows: readonly ListRow[
   const move = (target: MoveTarget) => onChecked((messages) => moveManyOutOfList(messages, target))
   return (
     <header
-      className={`drag-region flex h-[68px] shrink-0 items-center gap-3 px-4 ${fill ? 'pr-window-controls' : ''}`}
+      className={`drag-region flex h-[68px] shrink-0 items-center gap-2 px-3 ${closeRanks} ${fill ? 'pr-window-controls' : ''}`}
     >
       <SelectAll count={checked.length} all={checked.length > 0 && checked.length === rows.length} />
       <ToolbarGroup label="Checked mail">
@@ -75,7 +78,7 @@ function SelectAll({ count, all }: { readonly count: number; readonly all: boole
       aria-label={`${all ? 'Deselect' : 'Select'} all, ${count} selected`}
       title={all ? 'Deselect all' : `Select all (${comboLabel(['Meta', 'a'])})`}
       onClick={() => (all ? clearChecked() : checkAll())}
-      className={`no-drag flex h-9 shrink-0 items-center gap-2 rounded-full px-2.5 font-medium tabular-nums transition-colors hover:bg-fill ${FOCUS_RING}`}
+      className={`no-drag flex h-9 shrink-0 items-center gap-1.5 rounded-full px-2 font-medium tabular-nums transition-colors hover:bg-fill ${FOCUS_RING}`}
     >
       <CheckMark checked={all} />
       {count > MAX_SHOWN_COUNT ? `${MAX_SHOWN_COUNT}+` : count}

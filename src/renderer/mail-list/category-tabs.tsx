@@ -1,3 +1,4 @@
+import { stepWithArrows } from '../kit/step-with-arrows.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { activeTab, CATEGORY_LABELS, type ListTab } from '../state/mail-filter.ts'
 import { useUi } from '../state/ui.ts'
@@ -27,6 +28,11 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
     <div
       role="tablist"
       aria-label="Mail categories"
+      onKeyDown={stepWithArrows}
+      // A plain wheel is all that many have to reach the last tabs in a narrow pane.
+      onWheel={({ currentTarget, deltaX, deltaY }) => {
+        if (deltaX === 0) currentTarget.scrollLeft += deltaY
+      }}
       className="flex shrink-0 gap-1 overflow-x-auto px-4 pb-2 [scrollbar-width:none]"
     >
       {tabs.map(({ id, label, unread: count }) => (
@@ -35,12 +41,17 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
           type="button"
           role="tab"
           aria-selected={id === shown}
+          tabIndex={id === shown ? 0 : -1}
           onClick={() => useUi.getState().setTab(id)}
           className={`flex h-8 shrink-0 items-center gap-1.5 rounded-full px-3 transition-colors ${FOCUS_RING} ${id === shown ? 'bg-fill-strong font-medium' : 'text-muted hover:bg-fill hover:text-ink'}`}
         >
           {label}
           {id !== shown && count > 0 && (
-            <span role="img" aria-label="Has unread" className="size-1.5 rounded-full bg-accent" />
+            <span
+              role="img"
+              aria-label="Has unread"
+              className="size-1.5 rounded-full bg-accent forced-colors:bg-[CanvasText]"
+            />
           )}
         </button>
       ))}

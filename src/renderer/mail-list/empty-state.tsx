@@ -11,7 +11,7 @@ interface EmptyListState {
 }
 
 /** Why the list is empty. */
-export function emptyMessage({ search, filtered, loading, inFolder }: EmptyListState, noAccounts: boolean): string {
+function emptyMessage({ search, filtered, loading, inFolder }: EmptyListState, noAccounts: boolean): string {
   if (loading) return 'Loading mail…'
   if (search !== '') return 'No messages match your search.'
   if (noAccounts) return 'Add an account to get started.'

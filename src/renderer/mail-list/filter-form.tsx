@@ -152,7 +152,7 @@ function Segmented<Value extends string>({ label, value, options, onChange }: Se
           type="button"
           aria-pressed={option.value === value}
           onClick={() => onChange(option.value)}
-          className={`h-8 flex-1 rounded-full font-medium transition-colors ${FOCUS_RING} ${option.value === value ? 'bg-surface shadow-soft' : 'text-muted hover:text-ink'}`}
+          className={`h-8 flex-1 rounded-full font-medium transition-colors ${FOCUS_RING} ${option.value === value ? 'bg-thumb shadow-soft' : 'text-muted hover:text-ink'}`}
         >
           {option.label}
         </button>

@@ -53,7 +53,7 @@ function SearchField() {
           setSearch('')
           input.current?.blur()
         }}
-        className="min-w-0 flex-1 select-text bg-transparent outline-none placeholder:text-muted"
+        className="min-w-0 flex-1 select-text bg-transparent focus:outline-hidden placeholder:text-muted"
       />
       {search !== '' && (
         <IconButton label="Clear search" className="size-7 text-muted" onClick={() => setSearch('')}>

@@ -16,7 +16,7 @@ interface ListSection {
 }
 
 /** The rows come in the order of lists, so that each section is a piece of them. */
-export function listSections(messages: readonly ListRow[], now = Date.now()): readonly ListSection[] {
+function listSections(messages: readonly ListRow[], now = Date.now()): readonly ListSection[] {
   const firstUnpinned = firstIndex(messages, 0, ({ pinnedAt }) => pinnedAt === undefined)
   const sections: ListSection[] = []
   if (firstUnpinned > 0) sections.push({ group: 'Pinned', items: messages.slice(0, firstUnpinned) })
@@ -42,10 +42,19 @@ function firstIndex(messages: readonly ListRow[], start: number, passes: (row: L
   return low
 }
 
+interface PlacedSection extends ListSection {
+  /** Where its heading stands among the lines. */
+  readonly start: number
+}
+
 /** The lines of a list, made when they are wanted: a list may have fifty thousand, of which thirty are drawn. */
 export interface ListLines {
   readonly count: number
+  readonly sections: readonly PlacedSection[]
   at(index: number): ListLine | undefined
+  /** These two are asked for every line at once, so they make no line. */
+  keyAt(index: number): string | undefined
+  kindAt(index: number): ListLine['kind']
   /** -1 when there is no such line. */
   indexOf(key: string): number
 }
@@ -56,33 +65,69 @@ export function listLines(
   now = Date.now()
 ): ListLines {
   const reminders = activity.length === 0 ? 0 : 1
-  let start = reminders
+  let count = reminders
   const sections = listSections(messages, now).map((section) => {
-    const placed = { ...section, start }
-    start += section.items.length + 1
-    return placed
+    const start = count
+    count += section.items.length + 1
+    return { ...section, start }
   })
+  // Lines are mostly asked for one after the other.
+  let near: PlacedSection | undefined
+  const sectionAt = (index: number): PlacedSection | undefined => {
+    if (!near || index < near.start || index > near.start + near.items.length) {
+      near = sections.findLast(({ start }) => start <= index)
+    }
+    return near
+  }
   return {
-    count: start,
+    count,
+    sections,
     at(index) {
       if (index < reminders) return { kind: 'reminder', key: REMINDER_KEY, activity }
-      const section = sections.findLast((each) => each.start <= index)
+      const section = sectionAt(index)
       if (!section) return undefined
-      const { group, items } = section
-      if (index === section.start) return { kind: 'header', key: headerKey(group), group }
-      const message = items[index - section.start - 1]
+      const { group, items, start } = section
+      if (index === start) return { kind: 'header', key: headerKey(group), group }
+      const message = items[index - start - 1]
       return message && { kind: 'mail', key: message.id, group, message }
+    },
+    keyAt(index) {
+      const section = sectionAt(index)
+      if (!section) return index < reminders ? REMINDER_KEY : undefined
+      return index === section.start ? headerKey(section.group) : section.items[index - section.start - 1]?.id
+    },
+    kindAt(index) {
+      const section = sectionAt(index)
+      if (!section) return 'reminder'
+      return index === section.start ? 'header' : 'mail'
     },
     indexOf(key) {
       if (key === REMINDER_KEY) return reminders - 1
-      for (const { group, items, start: first } of sections) {
-        if (key === headerKey(group)) return first
+      for (const { group, items, start } of sections) {
+        if (key === headerKey(group)) return start
         const position = items.findIndex(({ id }) => id === key)
-        if (position !== -1) return first + 1 + position
+        if (position !== -1) return start + 1 + position
       }
       return -1
     }
   }
+}
+
+/** Whether the same lines stand in the same order, whatever has changed in them. */
+export function haveSameKeys(lines: ListLines, others: ListLines): boolean {
+  return (
+    lines.count === others.count &&
+    lines.sections.length === others.sections.length &&
+    lines.sections.every(({ group, start, items }, index) => {
+      const other = others.sections[index]
+      // Nearly all rows are the very same, which takes no look into them.
+      return (
+        other?.group === group &&
+        other.start === start &&
+        items.every((row, position) => row === other.items[position] || row.id === other.items[position]?.id)
+      )
+    })
+  )
 }
 
 const REMINDER_KEY = 'inbox-reminder'
@@ -94,7 +139,7 @@ function headerKey(group: ListSection['group']): string {
 const MAIL_HEIGHT: Readonly<Record<ListVariant, number>> = { card: 150, line: 50, row: 76 }
 
 /** The height of a line until it has been drawn. */
-export function estimateSize(line: ListLine | undefined, variant: ListVariant): number {
-  if (line?.kind === 'header') return 40
-  return line?.kind === 'reminder' ? 52 : MAIL_HEIGHT[variant]
+export function estimateSize(kind: ListLine['kind'], variant: ListVariant): number {
+  if (kind === 'header') return 40
+  return kind === 'reminder' ? 52 : MAIL_HEIGHT[variant]
 }

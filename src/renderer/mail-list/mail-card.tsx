@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { Avatar } from '../kit/avatar.tsx'
 import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
+import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { rowHasFiles } from '../sync/conversations.ts'
 import { FilesMark, Flags, RowNames, type RowProps, rowAttributes, rowTint, Time, UnreadDot } from './mail-row.tsx'
 import { RowActions } from './row-actions.tsx'
@@ -16,7 +17,7 @@ export const MailCard = memo(function MailCard(props: RowProps) {
     <div className="group/row relative rounded-2xl border-[0.5px] border-line bg-surface shadow-soft">
       <button
         {...rowAttributes(props)}
-        className={`flex min-h-[140px] w-full flex-col gap-2 rounded-2xl p-4 text-left outline-none focus-visible:ring-2 focus-visible:ring-focus focus-visible:ring-inset ${rowTint(props)}`}
+        className={`flex min-h-[140px] w-full flex-col gap-2 rounded-2xl p-4 pl-5 text-left ${INNER_FOCUS_RING} ${rowTint(props)}`}
       >
         <span className="flex w-full items-center gap-2.5">
           {selectMode ? <CheckMark checked={checked} /> : !seen && <UnreadDot className="top-7" />}
@@ -26,10 +27,10 @@ export const MailCard = memo(function MailCard(props: RowProps) {
           {rowHasFiles(message) && <FilesMark />}
           <Time date={message.date} />
         </span>
-        <span className={`line-clamp-2 leading-snug ${seen ? '' : 'font-semibold'}`}>
+        <span className={`line-clamp-2 break-words leading-snug ${seen ? '' : 'font-semibold'}`}>
           {conversation.subject || '(no subject)'}
         </span>
-        <span className="line-clamp-2 text-muted">{message.snippet}</span>
+        <span className="line-clamp-2 break-words text-muted">{message.snippet}</span>
       </button>
       {!selectMode && (
         <div className="invisible absolute right-3 bottom-2.5 flex rounded-full bg-surface opacity-0 shadow-soft group-hover/row:visible group-hover/row:opacity-100">

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { PANE_LIMITS } from '../kit/pane-widths.ts'
 import { ResizeHandle } from '../kit/resize-handle.tsx'
+import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { useApp } from '../state/app.ts'
 import { isFilterActive } from '../state/mail-filter.ts'
@@ -22,6 +23,9 @@ import { VirtualMailList } from './virtual-mail-list.tsx'
 
 /** From this width on, a mail fits into one line. */
 const SINGLE_LINE_MIN_WIDTH = 580
+
+/** Where there is no room for all panes the list gives way before the sidebar, so that each edge follows the pointer. */
+const GIVES_WAY_FIRST = 100_000
 
 const NONE = [] as const
 
@@ -61,8 +65,8 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
     <section
       aria-label="Mail"
       data-testid="mail-list"
-      style={{ minWidth: PANE_LIMITS.list.min, ...(!fill && { width }) }}
-      className={`relative flex flex-col ${fill ? 'flex-1' : 'shrink-0 border-line border-r-[0.5px]'}`}
+      style={{ minWidth: PANE_LIMITS.list.min, ...(!fill && { width, flexShrink: GIVES_WAY_FIRST }) }}
+      className={`relative flex flex-col ${fill ? 'flex-1' : 'border-line border-r-[0.5px]'}`}
     >
       {checking && rows ? <BulkActionBar rows={rows} fill={fill} /> : <ListHeader fill={fill} />}
       <ViewTitle />
@@ -70,7 +74,8 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
       <div
         ref={scrollArea}
         data-mail-list-scroll
-        className="min-h-0 flex-1 overflow-y-auto px-2 [overflow-anchor:none]"
+        tabIndex={-1}
+        className={`min-h-0 flex-1 overflow-y-auto px-2 [overflow-anchor:none] ${INNER_FOCUS_RING}`}
       >
         {rows?.length === 0 && (
           <EmptyState

@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
@@ -46,15 +46,31 @@ const isInView = (uid: number) => {
   return place !== undefined && area !== undefined && place.top > area.top && place.bottom < area.bottom
 }
 
+/** So long after the last movement the list still takes itself for scrolling, and measures its lines later. */
+const SCROLLING_MS = 150
+
 async function scrollTo(uid: number): Promise<void> {
   const area = document.querySelector('[data-mail-list-scroll]')
-  await vi.waitFor(
-    () => {
-      if (!isInView(uid)) area?.scrollBy(0, 300)
-      expect(isInView(uid)).toBe(true)
-    },
-    { timeout: 10_000, interval: 20 }
-  )
+  // Rows turn out higher or lower than expected once they are drawn, so this may take some steps.
+  await expect
+    .poll(() => {
+      const place = row(uid).query()
+      if (place) place.scrollIntoView({ block: 'center' })
+      else area?.scrollTo(0, (area.scrollHeight * (300 - uid)) / 300)
+      return isInView(uid)
+    })
+    .toBe(true)
+  let last: number | undefined
+  await expect
+    .poll(async () => {
+      await new Promise(requestAnimationFrame)
+      const rests = last === topOf(uid)
+      last = topOf(uid)
+      return rests
+    })
+    .toBe(true)
+  const restsSince = performance.now()
+  await expect.poll(() => performance.now() - restsSince).toBeGreaterThan(SCROLLING_MS)
 }
 
 test('new mail shows itself at the top, and moves nothing for someone who has scrolled down', async () => {
@@ -71,12 +87,31 @@ test('new mail shows itself at the top, and moves nothing for someone who has sc
   expect(topOf(150)).toBeCloseTo(before, 0)
 })
 
-test('what is in view stays there when the rows change their height', async () => {
-  await scrollTo(150)
+test('the first line in view stays first when a mail opens beside the list and closes again', async () => {
+  const isOneLine = () => row(150).element().closest('button')?.offsetHeight === 48
   root.render(<MailListPane fill />)
-  await expect.poll(() => row(150).element().closest('button')?.offsetHeight).toBe(48)
-  await expect.poll(() => isInView(150)).toBe(true)
+  await scrollTo(150)
+  await expect.poll(isOneLine).toBe(true)
+  const first = firstInView()
+
+  useUi.getState().selectMail(arrived(150).id)
+  root.render(<MailListPane fill={false} />)
+  await expect.poll(isOneLine).toBe(false)
+  await expect.poll(firstInView).toBe(first)
+
+  useUi.getState().selectMail(null)
+  root.render(<MailListPane fill />)
+  await expect.poll(isOneLine).toBe(true)
+  await expect.poll(firstInView).toBe(first)
 })
+
+/** The mail whose row the upper edge of the list cuts or touches. */
+function firstInView(): string | undefined {
+  const { top = 0 } = document.querySelector('[data-mail-list-scroll]')?.getBoundingClientRect() ?? {}
+  return [...document.querySelectorAll<HTMLElement>('[data-mail-id]')]
+    .filter((each) => each.getBoundingClientRect().bottom > top)
+    .toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]?.dataset.mailId
+}
 
 test('no line leaves a gap or covers the next when the rows change their height', async () => {
   root.render(<MailListPane fill />)

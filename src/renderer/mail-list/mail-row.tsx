@@ -4,6 +4,7 @@ import { Avatar } from '../kit/avatar.tsx'
 import { formatListTime } from '../kit/formats.ts'
 import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
+import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type ListRow, rowHasFiles } from '../sync/conversations.ts'
 import { RowActions } from './row-actions.tsx'
 import { type RowConversation, useRowConversation } from './row-conversation.ts'
@@ -12,6 +13,8 @@ export interface RowProps {
   readonly message: ListRow
   /** It is the open mail. */
   readonly selected: boolean
+  /** The Tab key stops at this row, and the arrow keys go on from it. */
+  readonly tabStop?: boolean
   readonly menuOpen?: boolean
   /** The list shows what the user wrote. */
   readonly outgoing?: boolean
@@ -35,7 +38,7 @@ export const MailRow = memo(function MailRow({ wide = false, ...props }: MailRow
       <button
         {...rowAttributes(props)}
         title={wide ? conversation.subject || undefined : undefined}
-        className={`flex w-full items-center gap-3 rounded-2xl pr-3 pl-5 text-left outline-none focus-visible:ring-2 focus-visible:ring-focus focus-visible:ring-inset ${wide ? 'h-12' : 'py-2.5'}`}
+        className={`flex w-full items-center gap-3 rounded-2xl pr-3 pl-5 text-left ${INNER_FOCUS_RING} ${wide ? 'h-12' : 'py-2.5'}`}
       >
         <Layout {...props} conversation={conversation} />
       </button>
@@ -57,9 +60,18 @@ export function rowTint({ checked, selected, menuOpen }: RowProps): string {
 }
 
 /** What other code finds a row by, and how it answers a click. */
-export function rowAttributes({ message, selected, menuOpen, checked = false, selectMode, onSelect }: RowProps) {
+export function rowAttributes({
+  message,
+  selected,
+  tabStop = false,
+  menuOpen,
+  checked = false,
+  selectMode,
+  onSelect
+}: RowProps) {
   return {
     type: 'button',
+    tabIndex: tabStop ? 0 : -1,
     'data-testid': 'mail-row',
     'data-mail-id': message.id,
     'data-unread': !message.flags.seen,
@@ -97,7 +109,9 @@ function TwoLines({ message, conversation, checked = false, selectMode, outgoing
           <Time date={message.date} />
         </span>
         <span className="flex items-end gap-2">
-          <span className={`line-clamp-2 min-w-0 flex-1 leading-snug ${seen ? 'text-muted' : 'font-medium'}`}>
+          <span
+            className={`line-clamp-2 min-w-0 flex-1 break-words leading-snug ${seen ? 'text-muted' : 'font-medium'}`}
+          >
             {conversation.subject || '(no subject)'}
           </span>
           {rowHasFiles(message) && <FilesMark />}
@@ -129,7 +143,13 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
 }
 
 export function UnreadDot({ className }: { readonly className: string }) {
-  return <span aria-hidden className={`absolute left-1.5 size-2 rounded-full bg-accent ${className}`} />
+  return (
+    <span
+      role="img"
+      aria-label="Unread"
+      className={`absolute left-1.5 size-2 rounded-full bg-accent forced-colors:bg-[CanvasText] ${className}`}
+    />
+  )
 }
 
 export function RowNames({ label, count, seen }: RowConversation & { readonly seen: boolean }) {

@@ -62,7 +62,8 @@ export function OlderMailFooter({ folders, empty }: OlderMailFooterProps) {
           Loading older mail…
         </span>
       ) : hasOlder ? (
-        <button type="button" className={pillTinted} onClick={() => void load()}>
+        // Scrolling here is enough. As a stop of the Tab key it would take everyone from their row to the list's end.
+        <button type="button" tabIndex={-1} className={pillTinted} onClick={() => void load()}>
           Load older mail
         </button>
       ) : (

@@ -16,8 +16,12 @@ export function useScrollAnchor(
 ): void {
   const anchor = useRef<{ readonly key: string; readonly start: number } | null>(null)
   const drawn = useRef({ lines, variant })
+  // A line above the view that turns out higher or lower moves the view by itself. In a drawing in which lines come
+  // and go it must not: that is part of the way that the anchor has moved.
+  if (drawn.current.lines !== lines) list.shouldAdjustScrollPositionOnItemSizeChange = () => false
 
   useLayoutEffect(() => {
+    list.shouldAdjustScrollPositionOnItemSizeChange = undefined
     const previous = drawn.current
     drawn.current = { lines, variant }
     const area = scrollArea.current
@@ -31,6 +35,8 @@ export function useScrollAnchor(
       if (index > 0) list.scrollToIndex(index, { align: 'start' })
       return
     }
+    // Asking for the height takes in what has just been measured.
+    list.getTotalSize()
     const moved = (list.measurementsCache[index]?.start ?? start) - start
     if (area.scrollTop > 0 && moved !== 0) area.scrollTop += moved
   })
@@ -49,9 +55,13 @@ function scrollToSelection(list: ListVirtualizer, lines: ListLines, mailId: stri
   const index = lines.indexOf(mailId)
   if (index === -1) return
   const top = lines.at(index - 1)?.kind === 'header' ? index - 1 : index
-  const start = list.measurementsCache[top]?.start ?? 0
-  if (start < (list.scrollOffset ?? 0)) list.scrollToIndex(top, { align: 'start' })
-  else list.scrollToIndex(index, { align: 'auto' })
+  // The list itself learns only with the next event where it has been scrolled to.
+  const { scrollTop = 0, clientHeight = 0 } = list.scrollElement ?? {}
+  list.getTotalSize()
+  const { measurementsCache } = list
+  // With nothing to do it gets no command: that would end the one which holds the first line in its place.
+  if ((measurementsCache[top]?.start ?? 0) < scrollTop) list.scrollToIndex(top, { align: 'start' })
+  else if ((measurementsCache[index]?.end ?? 0) > scrollTop + clientHeight) list.scrollToIndex(index, { align: 'end' })
 }
 
 /** Follows the open mail and the moving end of a checked range; never a change of the lines alone. */
@@ -67,14 +77,20 @@ export function useKeepInView(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the variant moves every line.
   useEffect(() => {
-    if (selectedMailId === null) return
-    scrollToSelection(list, latest.current, selectedMailId)
+    // A mail that was just closed has given the keyboard back to its row.
+    const mailId = selectedMailId ?? focusedMailId()
+    if (mailId === undefined) return
+    scrollToSelection(list, latest.current, mailId)
     // The heights around it are known only once it has been drawn.
-    const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, selectedMailId))
+    const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, mailId))
     return () => cancelAnimationFrame(frame)
   }, [list, selectedMailId, variant])
 
   useEffect(() => {
     if (focusId !== null) scrollToSelection(list, latest.current, focusId)
   }, [list, focusId])
+}
+
+function focusedMailId(): string | undefined {
+  return document.activeElement?.closest<HTMLElement>('[data-testid="mail-row"]')?.dataset.mailId
 }

@@ -18,6 +18,8 @@ export function ViewTitle() {
       return <FolderTitle accountId={view.accountId} path={view.folder} />
     case 'mailbox':
       return <MailboxTitle role={view.role} />
+    case 'inbox':
+      return <h1 className="sr-only">Inbox</h1>
     default:
       return null
   }
@@ -27,9 +29,9 @@ function AccountTitle({ accountId }: { readonly accountId: string }) {
   const account = useApp(({ accounts }) => accountById(accounts, accountId))
   if (!account) return null
   return (
-    <p className="truncate px-5 pb-2 text-muted">
+    <h1 className="truncate px-5 pb-2 text-muted">
       {providerLabel(account.provider)} · {accountNameWithEmail(account)}
-    </p>
+    </h1>
   )
 }
 

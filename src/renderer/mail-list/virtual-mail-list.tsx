@@ -1,14 +1,14 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type RefObject, useCallback, useMemo, useState } from 'react'
+import { type RefObject, useCallback, useMemo, useRef, useState } from 'react'
 import { useUi } from '../state/ui.ts'
 import type { ListRow } from '../sync/conversations.ts'
 import type { InboxActivity } from '../sync/inbox-activity.ts'
 import { InboxReminder } from './inbox-reminder.tsx'
-import { estimateSize, type ListLine, type ListVariant, listLines } from './list-lines.ts'
+import { estimateSize, haveSameKeys, type ListLine, type ListLines, type ListVariant, listLines } from './list-lines.ts'
 import { MailCard } from './mail-card.tsx'
 import { MailContextMenu } from './mail-context-menu.tsx'
 import { MailRow } from './mail-row.tsx'
-import { useKeepInView, useScrollAnchor } from './scroll-anchor.ts'
+import { type ListVirtualizer, useKeepInView, useScrollAnchor } from './scroll-anchor.ts'
 
 /** Lines drawn beyond each end of the view. */
 const OVERSCAN = 10
@@ -29,19 +29,25 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
   const checked = useUi(({ checked }) => checked)
   const [menuMailId, setMenuMailId] = useState<string | null>(null)
   const { menuMail, menuTargets } = useMenuTargets(messages, checked.ids, menuMailId)
+  // A row that leaves takes its menu along, and an undo brings back only the row.
+  if (menuMailId !== null && !menuMail) setMenuMailId(null)
 
   const lines = useMemo(() => listLines(messages, activity), [messages, activity])
-  // The same function for the same lines, or every drawing would measure all of them again.
-  const getItemKey = useCallback((index: number) => lines.at(index)?.key ?? index, [lines])
+  // Another function has all lines measured again, and a star is no reason for that.
+  const measured = useRef(lines)
+  if (!haveSameKeys(measured.current, lines)) measured.current = lines
+  const { keyAt } = measured.current
+  const getItemKey = useCallback((index: number) => keyAt(index) ?? index, [keyAt])
 
   const list = useVirtualizer<HTMLDivElement, Element>({
     count: lines.count,
     getScrollElement: () => scrollArea.current,
-    estimateSize: (index) => estimateSize(lines.at(index), variant),
+    estimateSize: (index) => estimateSize(lines.kindAt(index), variant),
     getItemKey,
     overscan: OVERSCAN
   })
   const items = list.getVirtualItems()
+  const tabStop = useTabStop(list, lines)
   useScrollAnchor(list, lines, variant, scrollArea)
   useKeepInView(list, lines, selectedMailId, checked.focusId, variant)
 
@@ -64,6 +70,7 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
                   variant={variant}
                   outgoing={outgoing}
                   selectedMailId={selectedMailId}
+                  tabStop={line.key === tabStop}
                   menuMailId={menuMailId}
                   checkedIds={checked.ids}
                 />
@@ -81,11 +88,12 @@ interface LineContentProps {
   readonly variant: ListVariant
   readonly outgoing: boolean
   readonly selectedMailId: string | null
+  readonly tabStop: boolean
   readonly menuMailId: string | null
   readonly checkedIds: ReadonlySet<string>
 }
 
-function LineContent({ line, variant, outgoing, selectedMailId, menuMailId, checkedIds }: LineContentProps) {
+function LineContent({ line, variant, outgoing, selectedMailId, tabStop, menuMailId, checkedIds }: LineContentProps) {
   if (line.kind === 'reminder') return <InboxReminder activity={line.activity} />
   if (line.kind === 'header') {
     return <h2 className="px-5 pt-4 pb-1.5 font-semibold text-muted text-xs leading-5">{line.group}</h2>
@@ -95,6 +103,7 @@ function LineContent({ line, variant, outgoing, selectedMailId, menuMailId, chec
     message,
     outgoing,
     selected: message.id === selectedMailId,
+    tabStop,
     menuOpen: message.id === menuMailId,
     checked: checkedIds.has(message.id),
     selectMode: checkedIds.size > 0,
@@ -111,4 +120,15 @@ function useMenuTargets(messages: readonly ListRow[], checkedIds: ReadonlySet<st
     const menuTargets = checkedIds.has(menuMail.id) ? messages.filter(({ id }) => checkedIds.has(id)) : [menuMail]
     return { menuMail, menuTargets }
   }, [messages, checkedIds, menuMailId])
+}
+
+/**
+ * The one row that the Tab key reaches, or whoever has no mouse would go through the whole mailbox to get to the
+ * reader: the mail that was opened last, else the first in view.
+ */
+function useTabStop(list: ListVirtualizer, lines: ListLines) {
+  const cursorMailId = useUi(({ cursorMailId }) => cursorMailId)
+  const rows = list.getVirtualItems().filter(({ index }) => lines.at(index)?.kind === 'mail')
+  const inView = rows.find(({ start }) => start >= (list.scrollOffset ?? 0))
+  return (rows.find(({ key }) => key === cursorMailId) ?? inView ?? rows[0])?.key
 }

@@ -3,6 +3,7 @@ import { useTheme } from '../state/theme.ts'
 import { retryFailedHttpImages } from './failed-images.ts'
 import { forwardKeydown } from './forward-keys.ts'
 import { parsedDocument, whenFrameParsed } from './frame-document.ts'
+import { markFrameFocus } from './frame-focus.ts'
 import { type FrameHeight, keepFrameHeight } from './frame-height.ts'
 import { openLink } from './open-link.ts'
 import { markedAs, toggleQuotes } from './quote-toggle.ts'
@@ -54,10 +55,14 @@ function serveDocument(frame: HTMLIFrameElement, document: Document, allowRemote
   }
   showTheme()
   const height = keepFrameHeight(frame, document)
+  markFrameFocus(frame, document, signal)
   const onClick = (event: MouseEvent) => handleClick(event, document, height)
   document.addEventListener('click', onClick, { signal })
   document.addEventListener('auxclick', onClick, { signal })
   document.addEventListener('keydown', (event) => forwardKeydown(frame, event), { signal })
+  // What floats over the window closes at a click beside it, and the mail is beside it.
+  const repeat = ({ type }: Event) => frame.dispatchEvent(new PointerEvent(type, { bubbles: true }))
+  for (const type of ['pointerdown', 'click']) document.addEventListener(type, repeat, { signal })
   const stops = [
     height.stop,
     useTheme.subscribe(showTheme),

@@ -16,7 +16,7 @@ export function ConversationHeader({ subject, important, labels, expandAll }: Co
   return (
     <header className="flex flex-col gap-2.5 pt-3 pb-4">
       <div className="flex items-start gap-3">
-        <h1 className="wrap-anywhere min-w-0 flex-1 select-text font-semibold text-[22px] leading-[1.35]">
+        <h1 dir="auto" className="wrap-anywhere min-w-0 flex-1 select-text font-semibold text-[22px] leading-[1.35]">
           {subject.trim() || '(no subject)'}
         </h1>
         {expandAll && (

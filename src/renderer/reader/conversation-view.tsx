@@ -1,10 +1,13 @@
+import { useRef } from 'react'
 import type { SmartLabel } from '../../bridge/ai.ts'
 import { useInsight } from '../insights/use-insight.ts'
+import { useNow } from '../state/clock.ts'
 import type { Conversation } from '../sync/use-conversation.ts'
 import { CollapsedMessage } from './collapsed-message.tsx'
 import { ConversationHeader } from './conversation-header.tsx'
 import { ExpandedMessage } from './expanded-message.tsx'
 import { FoldedMessages } from './folded-messages.tsx'
+import { keepFocus } from './keep-focus.ts'
 import { useOpenMessages } from './use-open-messages.ts'
 
 interface ConversationViewProps {
@@ -17,6 +20,9 @@ export function ConversationView({ conversation, labels }: ConversationViewProps
   const { anchor, messages } = conversation
   const { items, allOpen, toggle, unfold, toggleAll } = useOpenMessages(conversation)
   const insight = useInsight(anchor.id)
+  const list = useRef<HTMLDivElement>(null)
+  // The times of the messages tell how long ago they came.
+  useNow()
   const several = messages.length > 1
   return (
     <>
@@ -26,24 +32,28 @@ export function ConversationView({ conversation, labels }: ConversationViewProps
         labels={labels.filter(({ id }) => messages.some((message) => message.labels.includes(id)))}
         {...(several && { expandAll: { allOpen, toggle: toggleAll } })}
       />
-      <div className="divide-y-[0.5px] divide-line">
-        {items.map((item) =>
-          item.kind === 'folded' ? (
-            <FoldedMessages key={item.ids[0]} count={item.ids.length} onUnfold={unfold} />
-          ) : (
-            <article key={item.message.id} data-mail-id={item.message.id}>
-              {item.expanded ? (
+      <div ref={list} className="divide-y-[0.5px] divide-line">
+        {items.map((item, index) => {
+          const inPlace = (change: () => void) => () => keepFocus(list.current, index, change)
+          if (item.kind === 'folded') {
+            return <FoldedMessages key={item.ids[0]} count={item.ids.length} onUnfold={inPlace(unfold)} />
+          }
+          const { message, expanded } = item
+          const onToggle = inPlace(() => toggle(message.id))
+          return (
+            <article key={message.id} data-mail-id={message.id}>
+              {expanded ? (
                 <ExpandedMessage
-                  row={item.message}
-                  focus={item.message.id === anchor.id}
-                  {...(several && { onCollapse: () => toggle(item.message.id) })}
+                  row={message}
+                  focus={message.id === anchor.id}
+                  {...(several && { onCollapse: onToggle })}
                 />
               ) : (
-                <CollapsedMessage row={item.message} onExpand={() => toggle(item.message.id)} />
+                <CollapsedMessage row={message} onExpand={onToggle} />
               )}
             </article>
           )
-        )}
+        })}
       </div>
     </>
   )

@@ -29,6 +29,7 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
     }
   }
   const measure = () => {
+    if (frame.clientWidth === 0) return
     answers = 0
     const height = contentHeight(document)
     if (height !== frame.clientHeight) frame.style.height = `${height}px`
@@ -37,6 +38,8 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
   const onResize = () => {
     cancelAnimationFrame(request)
     request = requestAnimationFrame(() => {
+      // A frame that isn't shown lays nothing out; it comes back as it went.
+      if (frame.clientWidth === 0) return
       if (frame.clientWidth === width) return follow()
       width = frame.clientWidth
       measure()

@@ -5,6 +5,7 @@ import { createDemoBridge } from '../demo/demo-bridge.ts'
 import page from '../index.html?raw'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { makeMessage } from '../testing/make-message.ts'
+import { until } from '../testing/until.ts'
 import { MailBody } from './mail-body.tsx'
 import { markedAs, UI_ATTR } from './quote-toggle.ts'
 
@@ -49,10 +50,8 @@ async function open(html: string, allowRemoteImages: boolean) {
   document.body.append(host)
   const root = createRoot(host)
   root.render(<MailBody message={makeMessage({ html })} allowRemoteImages={allowRemoteImages} />)
-  const frame = await vi.waitUntil(() => host.querySelector('iframe'))
-  await vi.waitUntil(
-    () => frame.contentDocument?.querySelector('#sign') && frame.contentDocument.readyState === 'complete'
-  )
+  const frame = await until(() => host.querySelector('iframe'))
+  await until(() => frame.contentDocument?.querySelector('#sign') && frame.contentDocument.readyState === 'complete')
   return { frame, mail: frame.contentDocument as Document, close: () => root.unmount() }
 }
 
@@ -86,7 +85,7 @@ test.each(Object.entries(attacks))('%s', async (_name, html) => {
 
 test('images that are allowed do come, without those that only spy', async () => {
   const { close } = await open(attacks['./attacks/pixels.mail'] ?? '', true)
-  await vi.waitUntil(() => requests.includes('Image https://attacker.example/seen.png'))
+  await until(() => requests.includes('Image https://attacker.example/seen.png'))
   expect(requests.filter((request) => request.includes('pixel.gif'))).toEqual([])
   close()
 })

@@ -7,6 +7,7 @@ import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
 import { makeMessage } from '../testing/make-message.ts'
+import { until } from '../testing/until.ts'
 import { inlineImagesToLoad } from './inline-images.ts'
 import { MailBody } from './mail-body.tsx'
 
@@ -40,12 +41,12 @@ const shownImages = () =>
   Array.from(document.querySelectorAll('iframe'), (frame) => frame.contentDocument?.querySelector('img'))
 
 const allShown = (count: number) =>
-  vi.waitUntil(() => {
+  until(() => {
     const images = shownImages()
     return (
       images.length === count && images.every((image) => image?.src.startsWith('blob:') && image.naturalWidth === 1)
     )
-  }, 5000)
+  })
 
 const serve = (content: Partial<InlineContent> = {}) =>
   vi
@@ -82,7 +83,7 @@ test('images on screen stay, however many mails show some; afterwards the oldest
   const addresses = shownImages().map((image) => image?.src)
   expect(revoked.mock.calls.flat().filter((address) => addresses.includes(address))).toEqual([])
   show(...mails.slice(14))
-  await vi.waitUntil(() => revoked.mock.calls.flat().filter((address) => addresses.includes(address)).length === 3)
+  await until(() => revoked.mock.calls.flat().filter((address) => addresses.includes(address)).length === 3)
   await allShown(1)
 })
 
@@ -95,17 +96,17 @@ test('a download that nobody waits for is cancelled, a failed one tried again', 
     .mockImplementation(() => new Promise((_resolve, reject) => (fail = reject)))
   const mail = makeMail()
   show(mail)
-  await vi.waitUntil(() => fetched.mock.calls.length === 1)
+  await until(() => fetched.mock.calls.length === 1)
   show()
-  await vi.waitUntil(() => cancelled.mock.calls.length === 1)
+  await until(() => cancelled.mock.calls.length === 1)
   expect(cancelled).toHaveBeenCalledWith(fetched.mock.calls[0]?.[0].requestId)
   fail(new Error('Cancelled'))
 
   show(mail)
-  await vi.waitUntil(() => fetched.mock.calls.length === 2)
+  await until(() => fetched.mock.calls.length === 2)
   expect(warned).not.toHaveBeenCalled()
   fail(new Error('No connection'))
-  await vi.waitUntil(() => warned.mock.calls.length === 1)
+  await until(() => warned.mock.calls.length === 1)
 })
 
 test('a body that was cut in the midst of its images is built anew and stored', async () => {
@@ -114,7 +115,7 @@ test('a body that was cut in the midst of its images is built anew and stored', 
   await putMessages(db, [mail])
   const fetched = serve({ body: { html: '<img src="cid:dot">' } })
   show(mail)
-  await vi.waitUntil(async () => (await db.bodies.get(mail.id))?.html === '<img src="cid:dot">')
+  await until(async () => (await db.bodies.get(mail.id))?.html === '<img src="cid:dot">')
   expect(fetched.mock.calls[0]?.[0]).toMatchObject({ cids: [], body: true })
   show({ ...mail, html: '<img src="cid:dot">' })
   await allShown(1)

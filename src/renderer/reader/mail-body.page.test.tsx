@@ -3,9 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '../kit/theme.css'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { PopoverContent, PopoverRoot } from '../kit/popover.tsx'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useTheme } from '../state/theme.ts'
 import { makeMessage } from '../testing/make-message.ts'
+import { until } from '../testing/until.ts'
 import { attachMail } from './attach-mail.ts'
 import { retryFailedHttpImages } from './failed-images.ts'
 import { MailBody } from './mail-body.tsx'
@@ -32,7 +34,7 @@ const frameOf = (element: HTMLElement = host) => element.querySelector('iframe')
 /** Shows a mail and waits until it is served. */
 async function show(fields: Partial<MailMessage>): Promise<Document> {
   root.render(<MailBody message={makeMessage(fields)} allowRemoteImages />)
-  return vi.waitUntil(() => {
+  return until(() => {
     const mail = frameOf()?.contentDocument
     return mail?.URL === 'about:srcdoc' && frameOf().clientHeight !== 120 && mail
   })
@@ -47,16 +49,28 @@ test('the frame is as high as the mail, also when the mail changes', async () =>
   const mail = await show({
     html: '<div style="height:300px">Yes.</div><details><summary>More</summary><div style="height:200px"></div></details><div class="gmail_quote" style="height:400px">No?</div>'
   })
-  await vi.waitUntil(() => height() > 320 && height() < 400)
+  await until(() => height() > 320 && height() < 400)
   const folded = height()
   mail.querySelector<HTMLElement>('[aria-label="Show quoted text"] span')?.click()
   expect(height()).toBe(folded + 400)
   mail.querySelector<HTMLElement>('[aria-label="Hide quoted text"]')?.click()
   expect(height()).toBe(folded)
   mail.querySelector('summary')?.click()
-  await vi.waitUntil(() => height() === folded + 200)
+  await until(() => height() === folded + 200)
   mail.querySelector('summary')?.click()
-  await vi.waitUntil(() => height() === folded)
+  await until(() => height() === folded)
+})
+
+test('a mail that was hidden for a while is still where the user had scrolled it', async () => {
+  host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
+  await show({ html: '<div style="height:900px">Long</div>' })
+  await until(() => height() === 900)
+  host.scrollTop = 500
+  host.hidden = true
+  await frames(3)
+  host.hidden = false
+  await frames(3)
+  expect([height(), host.scrollTop]).toEqual([900, 500])
 })
 
 test('a mail that sizes itself by its window doesn’t drive the frame up for ever', async () => {
@@ -71,9 +85,9 @@ test('a mail that sizes itself by its window doesn’t drive the frame up for ev
 test('a mail wider than the reader gives way, and stops when there is room', async () => {
   const cell = `<td style="min-width:120px">${'x'.repeat(60)}</td>`
   const mail = await show({ html: `<table><tr>${cell.repeat(3)}</tr></table>` })
-  await vi.waitUntil(() => mail.documentElement.hasAttribute('data-pelliwick-fit'))
+  await until(() => mail.documentElement.hasAttribute('data-pelliwick-fit'))
   host.style.width = '2400px'
-  await vi.waitUntil(() => !mail.documentElement.hasAttribute('data-pelliwick-fit'))
+  await until(() => !mail.documentElement.hasAttribute('data-pelliwick-fit'))
 })
 
 test('images shrink with the reader and keep the shape that the mail gives them', async () => {
@@ -83,7 +97,7 @@ test('images shrink with the reader and keep the shape that the mail gives them'
     html: `<img ${picture(1, 1)} width="300" height="8"><img ${picture(1200, 600)} width="1200" height="600">
       <img ${picture(400, 200)} height="50"><img ${picture(400, 200)} width="100"><img ${picture(40, 20)}>`
   })
-  await vi.waitUntil(() => Array.from(mail.images).every(({ naturalWidth }) => naturalWidth > 0))
+  await until(() => Array.from(mail.images).every(({ naturalWidth }) => naturalWidth > 0))
   expect(Array.from(mail.images, ({ width, height }) => [width, height])).toEqual([
     [300, 8],
     [600, 300],
@@ -96,8 +110,8 @@ test('images shrink with the reader and keep the shape that the mail gives them'
 test('an image without https is tried once more through the main process', async () => {
   const mail = await show({ html: '<img src="http://a.invalid/a.png"><img src="https://a.invalid/b.png">' })
   const stop = retryFailedHttpImages(mail)
-  await vi.waitUntil(() => mail.images[0]?.src.startsWith('mail-media://image/'))
-  await vi.waitUntil(() => mail.images[1]?.complete)
+  await until(() => mail.images[0]?.src.startsWith('mail-media://image/'))
+  await until(() => mail.images[1]?.complete)
   expect(mail.images[1]?.src).toBe('https://a.invalid/b.png')
   stop()
 })
@@ -157,21 +171,53 @@ test('keys reach the window, those that edit stay in the mail', async () => {
   expect(pressed).toEqual(['e', 'Escape', 'k'])
 })
 
+test('the space bar turns the reader’s page', async () => {
+  host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
+  host.dataset.readerScroll = ''
+  const mail = await show({ html: '<div style="height:900px">Long</div>' })
+  await until(() => height() === 900)
+  const press = (shiftKey: boolean) =>
+    mail.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', shiftKey, bubbles: true, cancelable: true }))
+  press(false)
+  await until(() => host.scrollTop === 270)
+  press(true)
+  await until(() => host.scrollTop === 0)
+})
+
+test('a click into the mail closes what floats over the window', async () => {
+  const mail = await show({ html: '<p>Hello</p>' })
+  const floating = createRoot(document.body.appendChild(document.createElement('div')))
+  floating.render(
+    <PopoverRoot defaultOpen>
+      <PopoverContent>Choices</PopoverContent>
+    </PopoverRoot>
+  )
+  await until(() => document.querySelector('[role=dialog]'))
+  // Radix listens a moment later, or the click that opens would close again.
+  await until(() => {
+    for (const type of ['pointerdown', 'click']) {
+      mail.querySelector('p')?.dispatchEvent(new PointerEvent(type, { bubbles: true }))
+    }
+    return !document.querySelector('[role=dialog]')
+  })
+  floating.unmount()
+})
+
 test('a late document of an earlier text doesn’t keep the right one from being served', async () => {
   const opened = vi.spyOn(getBridge().system, 'openExternal').mockResolvedValue()
   const frame = document.createElement('iframe')
   frame.sandbox.add('allow-same-origin')
   frame.srcdoc = '<p>Earlier</p>'
   host.append(frame)
-  await vi.waitUntil(() => frame.contentDocument?.querySelector('p'))
+  await until(() => frame.contentDocument?.querySelector('p'))
   // With slow images the frame has loaded only much later.
   vi.spyOn(frame, 'addEventListener').mockReturnValue()
 
   const source = '<a href="https://a.test/">Now</a>'
   const stop = attachMail(frame, source, false)
   frame.srcdoc = source
-  const link = await vi.waitUntil(() => frame.contentDocument?.querySelector('a'))
-  await vi.waitUntil(() => {
+  const link = await until(() => frame.contentDocument?.querySelector('a'))
+  await until(() => {
     link.click()
     return opened.mock.calls.length > 0
   })

@@ -37,7 +37,7 @@ export function MailBody({ message: { html, text, subject }, message, allowRemot
       // Never more than this: with scripts beside it a mail could take the frame's walls down.
       sandbox="allow-same-origin"
       srcDoc={source}
-      className="block w-full border-0"
+      className="block w-full rounded-sm border-0 outline-focus outline-offset-4 data-tabbed:outline-2"
       style={{ height: FIRST_HEIGHT, colorScheme: 'light' }}
     />
   )

@@ -26,10 +26,15 @@ export function keepPaper(body: HTMLElement): HTMLElement {
 function isDark(color: string): boolean {
   const context = new OffscreenCanvas(1, 1).getContext('2d')
   if (!context) return false
-  // What is no colour leaves the white as it is.
+  // The canvas spells every opaque colour the same way, and passes over what is none.
   context.fillStyle = '#fff'
   context.fillStyle = color
-  context.fillRect(0, 0, 1, 1)
-  const [red = 0, green = 0, blue = 0, alpha = 0] = context.getImageData(0, 0, 1, 1).data
-  return alpha > 127 && (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255 < DARK_LUMINANCE
+  const [, red = '', green = '', blue = ''] = /^#(..)(..)(..)$/.exec(String(context.fillStyle)) ?? [
+    '',
+    'ff',
+    'ff',
+    'ff'
+  ]
+  const light = (part: string) => Number.parseInt(part, 16) / 255
+  return 0.2126 * light(red) + 0.7152 * light(green) + 0.0722 * light(blue) < DARK_LUMINANCE
 }

@@ -46,7 +46,7 @@ function TodoSuggestion({ todo }: { readonly todo: Todo }) {
       </p>
       <TodoTitle todo={todo} />
       <DueTime todo={todo} />
-      <div className="mt-1 flex gap-2">
+      <div className="mt-1 flex items-center gap-2">
         <button type="button" disabled={busy} className={pillPrimary} onClick={() => void choose(acceptTodo)}>
           <Plus aria-hidden size={16} />
           Add to schedule

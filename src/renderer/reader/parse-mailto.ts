@@ -21,15 +21,17 @@ export function parseMailto(address: string): MailtoFields {
     to: list([path, ...valuesOf('to')]),
     cc: list(valuesOf('cc')),
     bcc: list(valuesOf('bcc')),
-    subject: text('subject'),
+    subject: text('subject').replaceAll('\n', ' '),
     body: text('body')
   }
 }
 
+/** A line end separates, too: the address field doesn't show it, and two addresses would look like one. */
 function addressesIn(value: string): string[] {
   return value
     .split(',')
-    .map((address) => decodePart(address).trim())
+    .flatMap((part) => decodePart(part).split(/[\r\n]/))
+    .map((address) => address.trim())
     .filter((address) => address !== '')
 }
 

@@ -47,6 +47,8 @@ afterEach(() => {
   useUi.setState(useUi.getInitialState())
 })
 
+const asRead = (message: StoredMessage) => ({ ...message, flags: { ...message.flags, seen: true } })
+
 async function open(messages: readonly StoredMessage[], uid = messages.length): Promise<void> {
   await putMessages(db, messages)
   useUi.getState().setVisibleIds(messages.map(({ id }) => id))
@@ -99,9 +101,12 @@ test('the head of a message folds it, but not its controls or selecting its text
   await page.getByText('To: me · me@example.org').click()
   await expect.poll(frames).toEqual([])
   await page.getByText('Line 2').click()
-  ;(sender.element() as HTMLElement).focus()
+  // The focus goes along.
+  await expect.element(sender).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   await expect.poll(frames).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(openTexts).toEqual(['Text 2'])
 })
 
 test('a message answers itself, the toolbar the newest of all folders', async () => {
@@ -116,15 +121,9 @@ test('a message answers itself, the toolbar the newest of all folders', async ()
 })
 
 test('each action takes its own share of the conversation', async () => {
-  await open(
-    [
-      mail(1, { flags: UNREAD }),
-      mail(2, { flags: { ...READ, flagged: true } }),
-      mail(3, { flags: READ }),
-      mail(4, { flags: UNREAD, folder: 'Archive' })
-    ],
-    3
-  )
+  const starred = { ...READ, flagged: true }
+  await open([mail(1), mail(2, { flags: starred }), mail(3), mail(4, { folder: 'Archive' })].map(asRead), 3)
+  for (const { id } of [mail(1), mail(4, { folder: 'Archive' })]) await patchMessage(db, id, { flags: UNREAD })
   const flags = async (flag: 'seen' | 'flagged') =>
     (await db.messages.orderBy('date').toArray()).map((row) => row.flags[flag])
   await expect.element(button('Star (S)')).toHaveAttribute('aria-pressed', 'true')

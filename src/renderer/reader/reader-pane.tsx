@@ -4,7 +4,8 @@ import { useCompose } from '../composer/compose-store.ts'
 import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
 import { useLabels } from '../insights/use-labels.ts'
-import { READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { useUi } from '../state/ui.ts'
 import { type Conversation, useConversation } from '../sync/use-conversation.ts'
 import { useAutoMarkRead } from './auto-mark-read.ts'
@@ -17,7 +18,7 @@ const NO_LABELS = [] as const
 
 /** The open conversation and the draft that is being written. */
 export function ReaderPane() {
-  const { conversation, loading } = useShownConversation()
+  const conversation = useShownConversation()
   const hasDraft = useCompose(({ draft }) => draft !== null)
   const layout = useCompose(({ layout }) => layout)
   const labels = useLabels() ?? NO_LABELS
@@ -29,9 +30,9 @@ export function ReaderPane() {
   return (
     <section
       aria-label="Reader"
-      style={{ minWidth: READER_MIN_WIDTH }}
-      // For a moment the pane still shows the conversation before the one that was chosen.
-      className={`flex flex-1 flex-col ${loading ? 'pointer-events-none' : ''}`}
+      // In a window enlarged so far that nothing else fits beside it, it takes what there is.
+      style={{ minWidth: `min(${READER_MIN_WIDTH}px, 100vw - ${RAIL_WIDTH}px)` }}
+      className="flex flex-1 flex-col"
     >
       <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
@@ -39,9 +40,10 @@ export function ReaderPane() {
           <div
             key={conversation.key}
             data-reader-scroll
+            tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
-            // Out of sight it keeps its size, and with it the place that was reached.
-            className={`overflow-y-auto ${covered ? 'invisible absolute inset-0' : 'flex-1'}`}
+            // Out of sight it stays laid out, at its least height: a higher one could move the place that was reached.
+            className={`overflow-y-auto ${INNER_FOCUS_RING} ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
           >
             <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
               <ConversationView conversation={conversation} labels={labels} />
@@ -57,14 +59,11 @@ export function ReaderPane() {
 }
 
 /** Until the chosen conversation is read, the one before it stays, or the pane would flicker with each step. */
-function useShownConversation(): {
-  readonly conversation: Conversation | null | undefined
-  readonly loading: boolean
-} {
+function useShownConversation(): Conversation | null | undefined {
   const chosen = useConversation(useUi(({ selectedMailId }) => selectedMailId))
   const [shown, setShown] = useState(chosen)
   if (chosen !== undefined && chosen !== shown) setShown(chosen)
-  return { conversation: chosen === undefined ? shown : chosen, loading: chosen === undefined }
+  return chosen ?? shown
 }
 
 function EmptyReader() {

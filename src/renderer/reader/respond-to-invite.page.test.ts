@@ -8,6 +8,7 @@ import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
 import { patchMessage } from '../store/patch-messages.ts'
+import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { confirmOrganizer, respondToInvite } from './respond-to-invite.ts'
 
@@ -30,6 +31,7 @@ beforeEach(async () => {
   vi.restoreAllMocks()
   useApp.getState().setAccounts([account])
   useUi.setState({ toasts: [] })
+  await clearDatabase()
   await putMessages(db, [mail])
 })
 

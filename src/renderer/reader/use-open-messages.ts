@@ -17,14 +17,15 @@ interface OpenMessages {
 export function useOpenMessages({ anchor, messages }: Conversation): OpenMessages {
   const [open, setOpen] = useState(() => initiallyExpanded(messages, anchor.id))
   const [unfolded, setUnfolded] = useState(false)
-  const [known, setKnown] = useState(messages)
-  if (known !== messages) {
-    setKnown(messages)
-    const arrived = arrivals(known, messages)
-    if (arrived.length > 0) setOpen(open.union(new Set(arrived)))
+  const ids = messages.map(({ id }) => id)
+  // A message that was away for a moment, as after an undone move, is no arrival.
+  const [known, setKnown] = useState(() => new Set(ids))
+  const arrived = messages.filter(({ id }) => !known.has(id))
+  if (arrived.length > 0) {
+    setKnown(known.union(new Set(ids)))
+    setOpen(open.union(idsToOpen(arrived, messages.at(-1))))
   }
 
-  const ids = messages.map(({ id }) => id)
   const allOpen = ids.every((id) => open.has(id))
   return {
     items: conversationItems(messages, open, unfolded),
@@ -38,10 +39,7 @@ export function useOpenMessages({ anchor, messages }: Conversation): OpenMessage
   }
 }
 
-/** The new messages that open by themselves: what is unread, and what is now the newest. */
-function arrivals(before: readonly MessageRow[], messages: readonly MessageRow[]): readonly string[] {
-  const known = new Set(before.map(({ id }) => id))
-  return messages
-    .filter(({ id, flags }, index) => !known.has(id) && (!flags.seen || index === messages.length - 1))
-    .map(({ id }) => id)
+/** Which arrivals open by themselves: what is unread, and what is now the newest. */
+function idsToOpen(arrived: readonly MessageRow[], newest: MessageRow | undefined): ReadonlySet<string> {
+  return new Set(arrived.filter((message) => !message.flags.seen || message === newest).map(({ id }) => id))
 }

@@ -5,7 +5,7 @@ import { APP_WEBSITE_LABEL } from '../../shared/product.ts'
 import { formatReaderTime } from '../kit/formats.ts'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { SettingsCard, SettingsRow, SettingsSection } from '../kit/settings-widgets.tsx'
-import { linkButton, pillPrimary, pillTinted, rowSeparator } from '../kit/styles.ts'
+import { INNER_FOCUS_RING, linkButton, pillPrimary, pillTinted, rowSeparator } from '../kit/styles.ts'
 import { Switch } from '../kit/switch.tsx'
 import { useApp } from '../state/app.ts'
 import { currentOs, type Os } from '../state/platform.ts'
@@ -264,19 +264,20 @@ function DownloadProgress({ version, percent }: { readonly version: string; read
 function HelpLinks() {
   return (
     <SettingsSection title="Help & Legal">
-      <SettingsCard className="px-0">
+      <ul className="rounded-2xl bg-fill">
         {LINKS.map(({ label, path }) => (
-          <button
-            key={path}
-            type="button"
-            onClick={() => openWebsite(path)}
-            className={`flex min-h-12 w-full items-center justify-between px-4 text-left transition-colors first:rounded-t-2xl last:rounded-b-2xl hover:bg-fill ${rowSeparator}`}
-          >
-            {label}
-            <ArrowUpRight aria-hidden size={17} className="text-muted" />
-          </button>
+          <li key={path} className={rowSeparator}>
+            <button
+              type="button"
+              onClick={() => openWebsite(path)}
+              className={`flex min-h-12 w-full items-center justify-between rounded-2xl px-4 text-left transition-colors hover:bg-fill ${INNER_FOCUS_RING}`}
+            >
+              {label}
+              <ArrowUpRight aria-hidden size={17} className="text-muted" />
+            </button>
+          </li>
         ))}
-      </SettingsCard>
+      </ul>
     </SettingsSection>
   )
 }

@@ -1,3 +1,4 @@
+import { isBuilt } from '../../shared/not-yet.ts'
 import { SettingsCard, SettingsRow, SettingsSelect } from '../kit/settings-widgets.tsx'
 import { Radio, Switch } from '../kit/switch.tsx'
 import { useApp } from '../state/app.ts'
@@ -13,9 +14,17 @@ const LAYOUTS: readonly {
   {
     value: 'list',
     title: 'List View',
-    description: 'One line per email: the sender, the first line of its AI summary, and the time.'
+    description: isBuilt('ai-summaries')
+      ? 'One line per email: the sender, the first line of its AI summary, and the time.'
+      : 'One line per email: the sender, the subject, and the time.'
   },
-  { value: 'card', title: 'Card View', description: 'A card per email, with its subject and the whole AI summary.' }
+  {
+    value: 'card',
+    title: 'Card View',
+    description: isBuilt('ai-summaries')
+      ? 'A card per email, with its subject and the whole AI summary.'
+      : 'A card per email, with its subject and the beginning of its text.'
+  }
 ]
 
 export function NotificationSettings() {

@@ -14,6 +14,7 @@ import {
   Tags
 } from 'lucide-react'
 import { type ComponentType, lazy, Suspense } from 'react'
+import { isBuilt } from '../../shared/not-yet.ts'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../kit/dialog.tsx'
 import { SettingsPage } from '../kit/settings-widgets.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
@@ -78,14 +79,17 @@ const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   inbox: page(async () => (await general()).InboxSettings),
   composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
   safety: page(async () => (await general()).SafetySettings),
-  language: page(async () => (await general()).LanguageSettings),
+  // A language can be chosen for summaries and translations; there is nothing else that it changes.
+  ...((isBuilt('ai-summaries') || isBuilt('translation')) && {
+    language: page(async () => (await general()).LanguageSettings)
+  }),
   shortcuts: page(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
   advanced: page(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab),
   about: page(async () => (await import('./about-page.tsx')).AboutSettingsTab)
 }
 
 /** The tab to show for the one that is stored. */
-export function availableSettingsTab(tab: SettingsTab): SettingsTab {
+function availableSettingsTab(tab: SettingsTab): SettingsTab {
   return PAGES[tab] ? tab : 'accounts'
 }
 
@@ -160,6 +164,8 @@ function NavItem({ tab, active, badge, onClick }: NavItemProps) {
     <button
       type="button"
       aria-current={active ? 'page' : undefined}
+      // biome-ignore lint/a11y/noAutofocus: the dialog opens at its current page, not at the first one.
+      autoFocus={active}
       onClick={onClick}
       className={`flex h-9 items-center gap-2.5 rounded-xl px-2.5 text-left transition-colors ${FOCUS_RING} ${active ? 'bg-fill-strong font-medium' : 'hover:bg-fill'}`}
     >

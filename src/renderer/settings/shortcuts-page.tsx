@@ -1,3 +1,5 @@
+import { isBuilt } from '../../shared/not-yet.ts'
+import { FOCUS_RING } from '../kit/styles.ts'
 import { comboKeys, comboLabel, keycap } from '../state/key-labels.ts'
 
 /** Stands among the keys for a click with the mouse. */
@@ -44,7 +46,7 @@ const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
       shortcut('Close the message', ['Escape']),
       shortcut('Search mail', ['/']),
       shortcut('Show or hide the sidebar', ['Meta', '/']),
-      shortcut('Show or hide Pelliwick AI', ['Meta', 'j']),
+      ...(isBuilt('assistant') ? [shortcut('Show or hide Pelliwick AI', ['Meta', 'j'])] : []),
       shortcut('Show keyboard shortcuts', ['?'])
     ]
   },
@@ -100,11 +102,16 @@ export function KeyboardSettingsTab() {
       <p className="text-muted">
         Single-key shortcuts pause while you type. Press <Key name="?" /> to open this list.
       </p>
-      <div className="columns-2 gap-6 *:mb-6 *:break-inside-avoid">
+      <section
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: with no control on the page, the keyboard could not scroll it.
+        tabIndex={0}
+        aria-label="Shortcuts"
+        className={`columns-2 gap-6 *:mb-6 *:break-inside-avoid ${FOCUS_RING}`}
+      >
         {SHORTCUT_GROUPS.map((group) => (
           <GroupCard key={group.title} {...group} />
         ))}
-      </div>
+      </section>
     </>
   )
 }
@@ -125,8 +132,8 @@ function GroupCard({ title, shortcuts, note }: ShortcutGroup) {
 
 function ShortcutRow({ label, keys }: Shortcut) {
   return (
-    <li className="flex min-h-9 items-center justify-between gap-3">
-      <span className="min-w-0">{label}</span>
+    <li className="flex min-h-9 items-center justify-between gap-3 py-1">
+      <span className="min-w-0 leading-snug">{label}</span>
       <span className="flex shrink-0 items-center gap-1.5">
         {keys.map((combination, index) => (
           <span key={combination.join()} className="flex items-center gap-1.5">

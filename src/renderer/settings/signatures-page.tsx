@@ -77,7 +77,7 @@ function SignatureField({ account, text, onChange }: SignatureFieldProps) {
       placeholder={`Best,\n${account.displayName}`}
       value={text}
       onChange={({ target }) => onChange(target.value)}
-      className="min-h-[180px] w-full resize-y select-text rounded-2xl border border-transparent bg-surface px-4 py-3 outline-none placeholder:text-muted focus:border-accent"
+      className="min-h-[180px] w-full resize-y select-text rounded-2xl border border-transparent bg-surface px-4 py-3 focus:outline-hidden placeholder:text-muted focus:border-accent"
     />
   )
 }

@@ -30,7 +30,8 @@ interface AppActions {
 /** What the application has loaded. */
 export const useApp = create<AppState & AppActions>()((set) => ({
   ready: false,
-  platform: 'web-demo',
+  // Known from the start, or the real window would show the demo's buttons for a moment.
+  platform: globalThis.pelliwick?.platform ?? 'web-demo',
   accounts: [],
   ai: null,
   prefs: DEFAULT_PREFS,

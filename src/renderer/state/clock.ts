@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 
-export const MINUTE_MS = 60_000
+const MINUTE_MS = 60_000
 
 /** The present time, renewed every minute and whenever the window gets the focus. */
 export function useNow(): number {

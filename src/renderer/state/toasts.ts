@@ -8,3 +8,8 @@ export interface Toast {
 
 export const TOAST_TTL_MS = 5000
 export const MAX_TOASTS = 3
+
+/** Whether its button takes back what it tells of. */
+export function isUndoable({ action }: Pick<Toast, 'action'>): boolean {
+  return action?.label === 'Undo'
+}

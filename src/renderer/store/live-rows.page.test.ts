@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { makeMessage } from '../testing/make-message.ts'
 import { PelliwickDB } from './database.ts'
+import { listOrder } from './list-order.ts'
 import { LiveRows } from './live-rows.ts'
 import { deleteMessages, putMessages } from './messages.ts'
 
@@ -12,17 +13,18 @@ afterEach(() => database.delete())
 
 const mails = (count: number, fields = {}) =>
   Array.from({ length: count }, (_, index) => makeMessage({ uid: index + 1, ...fields }))
-const uids = (rows: LiveRows) => rows.getSnapshot()?.rows.map(({ uid }) => uid)
+const listed = (rows: LiveRows) => rows.getSnapshot()?.conversations.flat().sort(listOrder) ?? []
+const uids = (rows: LiveRows) => listed(rows).map(({ uid }) => uid)
 
 test('the newest rows come first, then all of them, however many share a date', async () => {
   await putMessages(database, mails(1300, { date: 5 }))
   await putMessages(database, [makeMessage({ uid: 2000, date: 9 }), makeMessage({ uid: 3000, folder: 'Sent' })])
   const rows = new LiveRows(database, [{ folder: 'INBOX' }])
-  const sizes: (number | undefined)[] = []
-  const stop = rows.subscribe(() => sizes.push(rows.getSnapshot()?.rows.length))
-  await vi.waitFor(() => expect(rows.getSnapshot()?.complete).toBe(true))
+  const sizes: number[] = []
+  const stop = rows.subscribe(() => sizes.push(listed(rows).length))
+  await expect.poll(() => rows.getSnapshot()?.complete).toBe(true)
   expect(sizes).toEqual([100, 1301])
-  expect(uids(rows)?.[0]).toBe(2000)
+  expect(uids(rows)[0]).toBe(2000)
   stop()
 })
 
@@ -32,19 +34,19 @@ test('changes show at once, in their place, also those made while the rows are s
   const rows = new LiveRows(database, [{ folder: 'INBOX' }])
   let told = 0
   const stop = rows.subscribe(() => told++)
-  await vi.waitFor(() => expect(rows.getSnapshot()).toBeDefined())
+  await expect.poll(() => rows.getSnapshot()).toBeDefined()
 
   await putMessages(database, [makeMessage({ uid: 1, subject: 'changed' }), makeMessage({ uid: 9999 })])
   await deleteMessages(database, [makeMessage({ uid: 2 }).id])
-  await vi.waitFor(() => expect(rows.getSnapshot()?.complete).toBe(true))
-  await vi.waitFor(() => expect(uids(rows)).toHaveLength(700))
-  expect(uids(rows)?.[0]).toBe(9999)
-  expect(rows.getSnapshot()?.rows.at(-1)?.subject).toBe('changed')
+  await expect.poll(() => rows.getSnapshot()?.complete).toBe(true)
+  await expect.poll(() => uids(rows)).toHaveLength(700)
+  expect(uids(rows)[0]).toBe(9999)
+  expect(listed(rows).at(-1)?.subject).toBe('changed')
 
   await database.messages.update(makeMessage({ uid: 5 }).id, { pinnedAt: 1 })
-  await vi.waitFor(() => expect(uids(rows)?.[0]).toBe(5))
+  await expect.poll(() => uids(rows)[0]).toBe(5)
   await database.messages.update(makeMessage({ uid: 5 }).id, { folder: 'Archive' })
-  await vi.waitFor(() => expect(uids(rows)).not.toContain(5))
+  await expect.poll(() => uids(rows)).not.toContain(5)
 
   told = 0
   await putMessages(database, [makeMessage({ uid: 7000, folder: 'Sent' })])

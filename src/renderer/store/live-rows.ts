@@ -1,6 +1,6 @@
 import { Dexie } from 'dexie'
 import type { PelliwickDB } from './database.ts'
-import { listOrder, placeInList } from './list-order.ts'
+import { type Conversation, GroupedRows } from './grouped-rows.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
 
@@ -11,27 +11,21 @@ export interface RowSource {
 }
 
 export interface LiveRowsSnapshot {
-  /** In the order of lists. */
-  readonly rows: readonly MessageRow[]
+  /** In no order. A conversation keeps its place; one that is gone leaves it empty. */
+  readonly conversations: readonly Conversation[]
   /** Only the newest are there until the rest has been read. */
   readonly complete: boolean
   /** Counts the snapshots of one set. */
   readonly version: number
-  /** How it came from the version before, where that was a matter of few rows. */
-  readonly changes?: readonly RowChange[]
+  /** The places of what differs from the version before, where that is little. */
+  readonly changes?: readonly number[]
 }
 
-/** A row as it was and as it is; absent where there was or is none. */
-export interface RowChange {
-  readonly before?: MessageRow
-  readonly after?: MessageRow
-}
-
-/** Enough for the first screen. */
+/** What is read first. */
 const FIRST_ROWS = 100
 /** So many rows are read in one go that the window never waits noticeably for them. */
 const ROWS_AT_ONCE = 500
-/** From here on it is quicker to sort everything than to place each row. */
+/** From here on it is quicker to sort everything than to place each conversation. */
 const FEW_CHANGES = 200
 
 /**
@@ -44,10 +38,12 @@ export class LiveRows {
   private readonly listeners = new Set<() => void>()
   private stopFollowing: (() => void) | null = null
   private snapshot: LiveRowsSnapshot | undefined
-  /** The snapshot's rows by their ids, once it is complete. */
-  private known = new Map<string, MessageRow>()
-  /** What has changed since the snapshot was made; null for a row that is no longer ours. */
-  private changed = new Map<string, MessageRow | null>()
+  private version = 0
+  private shown = new GroupedRows()
+  /** Takes the place of the rows shown once all have been read. */
+  private filling: GroupedRows | null = null
+  /** The rows that have changed since the filling began: what is read of them may be out of date. */
+  private newer = new Set<string>()
   private waiting = false
   private opening = 0
 
@@ -84,57 +80,85 @@ export class LiveRows {
     this.stopFollowing = null
     this.opening++
     this.snapshot = undefined
-    this.changed = new Map()
+    this.shown = new GroupedRows()
+    this.filling = null
   }
 
   private async load(opening: number): Promise<void> {
     const current = () => this.opening === opening
-    const loaded = new Map<string, MessageRow>()
-    const take = (rows: readonly MessageRow[]) => {
-      for (const row of rows) if (this.includes(row)) loaded.set(row.id, row)
+    const fill = (target: GroupedRows, rows: readonly MessageRow[]) => {
+      for (const row of rows) if (this.includes(row) && !this.newer.has(row.id)) target.set(row)
     }
-
-    take(await this.database.messages.where('pinnedAt').above(0).toArray())
     const folders = [...new Set(this.sources.map(({ folder }) => folder))]
-    for (const folder of folders) take(await this.newest(folder))
-    if (!current()) return
-    this.publish([...loaded.values()], false)
 
+    this.startFilling()
+    const first = await Promise.all([
+      this.database.messages.where('pinnedAt').above(0).toArray(),
+      ...folders.map((folder) => this.newest(folder))
+    ])
+    if (!current()) return
+    fill(this.shown, first.flat())
+    this.publish(false)
+
+    const all = this.startFilling()
     for (const folder of folders) {
       for await (const rows of this.pages(folder)) {
         if (!current()) return
-        take(rows)
+        fill(all, rows)
       }
     }
-    if (current()) this.publish([...loaded.values()], true)
+    if (!current()) return
+    this.shown = all
+    this.filling = null
+    this.publish(true)
   }
 
-  private newest(folder: string): Promise<readonly MessageRow[]> {
-    return this.database.messages
-      .where('[folder+date]')
-      .between([folder, Dexie.minKey], [folder, Dexie.maxKey])
-      .reverse()
-      .filter((row) => this.includes(row))
-      .limit(FIRST_ROWS)
-      .toArray()
+  private startFilling(): GroupedRows {
+    this.newer = new Set()
+    this.filling = new GroupedRows()
+    return this.filling
+  }
+
+  private async newest(folder: string): Promise<readonly MessageRow[]> {
+    const rows = await Promise.all(
+      (await this.accountsOf(folder)).map((accountId) =>
+        this.byDate(accountId, folder).reverse().limit(FIRST_ROWS).toArray()
+      )
+    )
+    return rows
+      .flat()
+      .sort((a, b) => b.date - a.date)
+      .slice(0, FIRST_ROWS)
   }
 
   private async *pages(folder: string): AsyncGenerator<readonly MessageRow[]> {
-    let from: number | typeof Dexie.minKey = Dexie.minKey
-    let size = ROWS_AT_ONCE
-    for (;;) {
-      const rows: readonly MessageRow[] = await this.database.messages
-        .where('[folder+date]')
-        .between([folder, from], [folder, Dexie.maxKey], true, true)
-        .limit(size)
-        .toArray()
-      yield rows
-      const last = rows.at(-1)
-      if (!last || rows.length < size) return
-      // The next page begins with this one's last date; where that date fills a page, it takes a larger one.
-      size = last.date === from ? size * 2 : ROWS_AT_ONCE
-      from = last.date
+    for (const accountId of await this.accountsOf(folder)) {
+      let from: number | typeof Dexie.minKey = Dexie.minKey
+      let size = ROWS_AT_ONCE
+      for (;;) {
+        const rows: readonly MessageRow[] = await this.byDate(accountId, folder, from).limit(size).toArray()
+        yield rows
+        const last = rows.at(-1)
+        if (!last || rows.length < size) break
+        // The next page begins with this one's last date; where that date fills a page, it takes a larger one.
+        size = last.date === from ? size * 2 : ROWS_AT_ONCE
+        from = last.date
+      }
     }
+  }
+
+  /** Account by account: one that has a full folder of the same name must not slow the others down. */
+  private byDate(accountId: string, folder: string, from: number | typeof Dexie.minKey = Dexie.minKey) {
+    return this.database.messages
+      .where('[accountId+folder+date]')
+      .between([accountId, folder, from], [accountId, folder, Dexie.maxKey], true, true)
+  }
+
+  private async accountsOf(folder: string): Promise<readonly string[]> {
+    const wanted = this.sources.filter((source) => source.folder === folder).map(({ accountId }) => accountId)
+    const named = wanted.filter((accountId) => accountId !== undefined)
+    if (named.length === wanted.length) return named
+    return (await this.database.messages.orderBy('accountId').uniqueKeys()).map(String)
   }
 
   private includes({ accountId, folder }: MessageRow): boolean {
@@ -144,54 +168,35 @@ export class LiveRows {
   }
 
   private follow({ stored, deleted }: RowChanges): void {
-    for (const row of stored) {
-      if (this.includes(row)) this.changed.set(row.id, row)
-      else this.drop(row.id)
-    }
-    for (const id of deleted) this.drop(id)
-    if (this.waiting || this.changed.size === 0 || !this.snapshot) return
+    let changed = false
+    for (const row of stored) changed = this.change(row.id, this.includes(row) ? row : null) || changed
+    for (const id of deleted) changed = this.change(id, null) || changed
+    if (this.waiting || !changed || !this.snapshot) return
     // Several transactions in a row are drawn once.
     this.waiting = true
     setTimeout(() => {
       this.waiting = false
-      if (this.snapshot) this.publish(this.snapshot.rows, this.snapshot.complete)
+      if (this.snapshot) this.publish(this.snapshot.complete)
     })
   }
 
-  /** Most rows that are deleted or stored elsewhere were never ours. */
-  private drop(id: string): void {
-    if (!this.snapshot?.complete || this.known.has(id) || this.changed.has(id)) this.changed.set(id, null)
+  /** Answers whether that shows: most rows that are deleted or stored elsewhere were never ours. */
+  private change(id: string, row: MessageRow | null): boolean {
+    if (this.filling) this.newer.add(id)
+    if (!row) {
+      this.filling?.delete(id)
+      return this.shown.delete(id)
+    }
+    this.filling?.set(row)
+    this.shown.set(row)
+    return true
   }
 
-  /** Lays the changes over the rows. Until all have been read, changes are kept: a page may bring older copies. */
-  private publish(rows: readonly MessageRow[], complete: boolean): void {
-    const { changed, snapshot } = this
-    const version = (snapshot?.version ?? 0) + 1
-    if (snapshot?.complete && changed.size <= FEW_CHANGES) {
-      this.snapshot = { ...this.replaceFew(rows), complete, version }
-    } else {
-      const kept = rows.filter(({ id }) => !changed.has(id))
-      const current = [...kept, ...[...changed.values()].filter((row) => row !== null)].sort(listOrder)
-      this.snapshot = { rows: current, complete, version }
-      if (complete) this.known = new Map(current.map((row) => [row.id, row]))
-    }
-    if (complete) this.changed = new Map()
+  private publish(complete: boolean): void {
+    const { conversations, changes } = this.shown.handOut()
+    const follows = this.snapshot?.complete && changes.length <= FEW_CHANGES
+    this.version++
+    this.snapshot = { conversations, complete, version: this.version, ...(follows && { changes }) }
     for (const listener of [...this.listeners]) listener()
-  }
-
-  /** Puts each changed row in its place, which costs no look at the others. */
-  private replaceFew(rows: readonly MessageRow[]): Required<Pick<LiveRowsSnapshot, 'rows' | 'changes'>> {
-    const current = rows.slice()
-    const changes: RowChange[] = []
-    for (const [id, after] of this.changed) {
-      const before = this.known.get(id)
-      if (before) current.splice(placeInList(current, before), 1)
-      if (after) {
-        current.splice(placeInList(current, after), 0, after)
-        this.known.set(id, after)
-      } else this.known.delete(id)
-      changes.push({ ...(before && { before }), ...(after && { after }) })
-    }
-    return { rows: current, changes }
   }
 }

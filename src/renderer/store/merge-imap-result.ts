@@ -113,7 +113,10 @@ async function deleteWithInsights(database: PelliwickDB, ids: readonly string[])
 function nextCheckpoint(result: SyncResult, previous: ImapCheckpoint | undefined): ImapCheckpoint {
   const { accountId, folder, uidValidity, highestUid, reset, reconciledFlags } = result
   const continued = !reset && previous?.uidValidity === uidValidity ? previous : undefined
-  const { oldestUid, olderExhausted, repairThroughUid = 0 } = continued ?? {}
+  const { repairThroughUid = 0 } = continued ?? {}
+  // Of what has come into an empty folder only the newest is here: "nothing older" no longer holds.
+  const filled = continued?.highestUid === 0 && highestUid > 0
+  const { oldestUid, olderExhausted } = (filled ? undefined : continued) ?? {}
   const scanned = reconciledFlags ? Math.max(...reconciledFlags.requestedUids) : previous?.flagScanUid
   return {
     accountId,

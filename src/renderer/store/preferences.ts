@@ -1,5 +1,5 @@
 import { useApp } from '../state/app.ts'
-import { type Prefs, readPrefs } from '../state/preferences.ts'
+import { migratePrefs, type Prefs, readPrefs } from '../state/preferences.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from './database.ts'
@@ -26,7 +26,7 @@ export async function updatePrefs(patch: Partial<Prefs>): Promise<void> {
   }
   await db.transaction('rw', db.prefs, async () => {
     const stored = await db.prefs.get(KEY)
-    await db.prefs.put({ key: KEY, value: { ...readPrefs(stored?.value), ...patch } })
+    await db.prefs.put({ key: KEY, value: { ...migratePrefs(stored?.value), ...patch } })
   })
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { MessageRow } from '../store/message-row.ts'
+import { groupRows } from '../testing/group-rows.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import {
   conversationItems,
@@ -22,7 +23,7 @@ test('a listed conversation is its newest message, with the state of all', () =>
   const file = { id: 'f', filename: 'f.pdf', contentType: 'application/pdf', size: 1, inline: false }
   const members = [inThread(1, { flags: unread, pinnedAt: 5, attachments: [file] }), inThread(3), inThread(2)]
   const alone = makeMessage({ uid: 9, threadId: 'other' })
-  const [pinned, single] = groupConversations([...members, alone])
+  const [pinned, single] = groupConversations(groupRows([...members, alone]), () => true)
   expect(pinned).toMatchObject({
     uid: 3,
     flags: { seen: false, flagged: true, answered: false },
@@ -30,8 +31,8 @@ test('a listed conversation is its newest message, with the state of all', () =>
     conversation: { ids: ['account:INBOX:1:3', 'account:INBOX:1:2', 'account:INBOX:1:1'], attachments: true }
   })
   expect(single).toBe(alone)
-  const separate = [alone, makeMessage({ uid: 8 })]
-  expect(groupConversations(separate)).toBe(separate)
+  const [second] = groupConversations(groupRows(members), ({ uid }) => uid === 2)
+  expect(second).toBe(members[2])
 })
 
 test('an open conversation has each message once, from every folder but those set apart', () => {

@@ -1,5 +1,5 @@
 import type { SpecialUse } from '../../shared/mail-message.ts'
-import { ByConversation } from '../store/by-conversation.ts'
+import type { Conversation } from '../store/grouped-rows.ts'
 import { listOrder } from '../store/list-order.ts'
 import { INBOX, messageIdentity } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -35,35 +35,32 @@ export function rowHasFiles(row: ListRow): boolean {
   return row.conversation?.attachments ?? hasFiles(row)
 }
 
-/** The listed messages of each conversation; most have one. */
-export type ListedConversations = ByConversation<MessageRow | readonly MessageRow[]>
+/** Whether a view lists a message. */
+export type RowTest = (row: MessageRow) => boolean
 
-/** Folds the messages that a view lists into one row for each conversation. */
-export function groupConversations(rows: readonly MessageRow[]): readonly ListRow[] {
-  return foldConversations(rows).list
-}
-
-/** The same, with what it takes to follow a change without folding everything again. */
-export function foldConversations(rows: readonly MessageRow[]): {
-  readonly list: readonly ListRow[]
-  readonly conversations: ListedConversations
-} {
-  const conversations: ListedConversations = new ByConversation()
-  for (const row of rows) {
-    const members = conversations.get(row)
-    if (members === undefined) conversations.set(row, row)
-    else if (Array.isArray(members)) members.push(row)
-    else conversations.set(row, [members as MessageRow, row])
+/** One row for each conversation that has messages which the view lists. */
+export function groupConversations(conversations: readonly Conversation[], lists: RowTest): readonly ListRow[] {
+  const rows: ListRow[] = []
+  // The store read the newest last, and what is nearly sorted is sorted quickly.
+  for (let place = conversations.length - 1; place >= 0; place--) {
+    const row = listedRow(conversations[place] ?? [], lists)
+    if (row) rows.push(row)
   }
-  if (conversations.size === rows.length) return { list: rows, conversations }
-  return { list: Array.from(conversations.values(), listRowOf).sort(listOrder), conversations }
+  return rows.sort(listOrder)
 }
 
-const foldedRows = new WeakMap<readonly MessageRow[], ListRow>()
+/** What stands in the list for a conversation, if anything does. */
+export function listedRow(conversation: Conversation, lists: RowTest): ListRow | undefined {
+  const [newest] = conversation
+  if (conversation.length < 2) return newest && lists(newest) ? newest : undefined
+  // The same list of messages has the same row, which then isn't drawn again.
+  return listRowOf(conversation.every(lists) ? conversation : conversation.filter(lists))
+}
 
-/** The row that stands for these messages, the same one for the same list of them. */
-export function listRowOf(members: MessageRow | readonly MessageRow[]): ListRow {
-  if (!isList(members)) return members
+const foldedRows = new WeakMap<Conversation, ListRow>()
+
+function listRowOf(members: Conversation): ListRow | undefined {
+  if (members.length < 2) return members[0]
   const known = foldedRows.get(members)
   if (known) return known
   const row = conversationRow(members)
@@ -71,26 +68,19 @@ export function listRowOf(members: MessageRow | readonly MessageRow[]): ListRow 
   return row
 }
 
-export function isList(members: MessageRow | readonly MessageRow[]): members is readonly MessageRow[] {
-  return Array.isArray(members)
-}
-
-export function conversationRow(members: readonly MessageRow[]): ListRow {
-  const [newest, ...others] = members.toSorted((a, b) => b.date - a.date)
-  if (!newest) throw new Error('A conversation has at least one message.')
-  if (others.length === 0) return newest
-  const { pinnedAt: _own, ...row } = newest
-  const pinned = Math.max(...members.map(({ pinnedAt = 0 }) => pinnedAt))
-  return {
-    ...row,
+function conversationRow(members: Conversation): ListRow {
+  const [newest] = members as readonly [MessageRow, ...Conversation]
+  const row = {
+    ...newest,
     flags: {
       seen: members.every(({ flags }) => flags.seen),
       flagged: members.some(({ flags }) => flags.flagged),
       answered: newest.flags.answered
     },
-    ...(pinned > 0 && { pinnedAt: pinned }),
-    conversation: { ids: [newest, ...others].map(({ id }) => id), attachments: members.some(hasFiles) }
+    conversation: { ids: members.map(({ id }) => id), attachments: members.some(hasFiles) }
   }
+  const pinnedAt = Math.max(...members.map(({ pinnedAt = 0 }) => pinnedAt))
+  return pinnedAt > 0 ? { ...row, pinnedAt } : row
 }
 
 /** Gmail's own labels tell more than the folder in which a copy happens to be cached. */

@@ -25,7 +25,7 @@ test('an account is asked once for its folders, and again only after a failure',
   expect(listFolders).toHaveBeenCalledTimes(1)
 
   loadMissingFolderLists(['a'])
-  await vi.waitFor(() => expect(status('a')).toBe('ready'))
+  await expect.poll(() => status('a')).toBe('ready')
   loadMissingFolderLists(['a'])
   expect(listFolders).toHaveBeenCalledTimes(2)
 })

@@ -111,9 +111,7 @@ test('a cursor that Gmail no longer knows starts the listing over, unless a sync
   const sync = vi.spyOn(mail, 'sync').mockResolvedValue({ ...quiet, gmailPageToken: 'page 1' })
   vi.spyOn(mail, 'fetchOlder').mockResolvedValueOnce(reset)
   expect(await loadOlderPage({ accountId: 'account', folder: 'INBOX' })).toBe(0)
-  await vi.waitFor(async () => {
-    expect(await db.syncStates.get(['account', 'INBOX'])).toMatchObject({ gmailGeneration: 3 })
-  })
+  await expect.poll(() => db.syncStates.get(['account', 'INBOX'])).toMatchObject({ gmailGeneration: 3 })
   expect(sync.mock.calls[0]?.[0]).toEqual({
     accountId: 'account',
     folder: 'INBOX',

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_FILTER, type ListTab, type MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
+import { groupRows } from '../testing/group-rows.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { recentInboxActivity } from './inbox-activity.ts'
-import { filterMessages } from './list-view.ts'
+import { listTest } from './list-view.ts'
 import { computeCounts } from './mail-counts.ts'
 
 const now = Date.UTC(2026, 0, 2)
@@ -19,10 +20,14 @@ const rows = [
 ]
 
 const list = (view: View, tab: ListTab = 'all', search = '', filter: Partial<MailFilter> = {}) =>
-  filterMessages(rows, view, tab, search, now, {
-    filter: { ...DEFAULT_FILTER, ...filter },
-    folders: [{ accountId: 'a', folder: 'Sent' }]
-  }).map(({ uid }) => uid)
+  rows
+    .filter(
+      listTest(view, tab, search, now, {
+        filter: { ...DEFAULT_FILTER, ...filter },
+        folders: [{ accountId: 'a', folder: 'Sent' }]
+      })
+    )
+    .map(({ uid }) => uid)
 
 test.each<[string, readonly number[], readonly number[]]>([
   ['inbox', list({ kind: 'inbox' }), [6, 5, 4, 3]],
@@ -46,7 +51,7 @@ test.each<[string, readonly number[], readonly number[]]>([
 })
 
 test('conversations count once, and what is snoozed not at all', () => {
-  const counts = computeCounts(rows, [], now)
+  const counts = computeCounts(groupRows(rows), [], now)
   expect(counts.inboxUnread).toBe(1)
   expect([...counts.byAccount]).toEqual([
     ['a', 1],

@@ -1,8 +1,16 @@
-import { activeTab, DEFAULT_FILTER, filterTest, type ListTab, type MailFilter } from '../state/mail-filter.ts'
+import {
+  activeTab,
+  DEFAULT_FILTER,
+  filterTest,
+  isFilterActive,
+  type ListTab,
+  type MailFilter
+} from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import type { RowSource } from '../store/live-rows.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import type { RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
 
 export interface ListOptions {
@@ -35,25 +43,26 @@ export function rowSources(view: View, folders: readonly FolderReference[]): rea
   }
 }
 
-/** The rows that a view lists. They keep their order, which is that of lists. */
-export function filterMessages(
-  rows: readonly MessageRow[],
+/** Tells which rows a view lists. */
+export function listTest(
   view: View,
   tab: ListTab,
   search: string,
   now: number,
   { filter = DEFAULT_FILTER, selfEmails = NOBODY, folders = [] }: ListOptions = {}
-): readonly MessageRow[] {
+): RowTest {
   const belongs = viewTest(view, now, folders)
-  const needle = search.trim().toLowerCase()
-  const tabsHidden = needle !== '' || !hasCategoryTabs(view)
+  const tabsHidden = search.trim() !== '' || !hasCategoryTabs(view)
   const inTab = tabsHidden ? () => true : tabTest(activeTab(tab, filter))
   const anyAccount = view.kind === 'account' || view.kind === 'folder'
-  const passes = filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
-  return rows.filter((row) => belongs(row) && inTab(row) && passes(row) && (needle === '' || containsText(row, needle)))
+  const passes = isFilterActive(filter)
+    ? filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
+    : () => true
+  const matches = searchTest(search)
+  return (row) => belongs(row) && inTab(row) && passes(row) && matches(row)
 }
 
-function viewTest(view: View, now: number, folders: readonly FolderReference[]): (row: MessageRow) => boolean {
+function viewTest(view: View, now: number, folders: readonly FolderReference[]): RowTest {
   const inInbox = ({ folder, snoozeUntil }: MessageRow) =>
     folder === INBOX && (snoozeUntil === undefined || snoozeUntil <= now)
   switch (view.kind) {
@@ -74,26 +83,20 @@ function viewTest(view: View, now: number, folders: readonly FolderReference[]):
   }
 }
 
-function tabTest(tab: ListTab): (row: MessageRow) => boolean {
+function tabTest(tab: ListTab): RowTest {
   if (tab === 'all') return () => true
   if (tab === 'unread') return ({ flags }) => !flags.seen
   return ({ category }) => category === tab
 }
 
-/** What the search looks at, in lower case; made once for each row, not with every key. */
-const searchTexts = new WeakMap<MessageRow, string>()
-
-/** The list's own search: the text as it stands, in subject, sender or preview. */
-export function matchesSearch(row: MessageRow, search: string): boolean {
-  const needle = search.trim().toLowerCase()
-  return needle === '' || containsText(row, needle)
-}
-
-function containsText(row: MessageRow, needle: string): boolean {
-  let text = searchTexts.get(row)
-  if (text === undefined) {
-    text = [row.subject, row.from.name ?? '', row.from.email, row.snippet].join('\n').toLowerCase()
-    searchTexts.set(row, text)
-  }
-  return text.includes(needle)
+/**
+ * The list's own search: the text as it stands, in subject, sender or preview. An expression finds it in any
+ * case as quickly as a look through copies in lower case would, which the first key would have to make.
+ */
+function searchTest(search: string): RowTest {
+  const text = search.trim()
+  if (text === '') return () => true
+  const needle = new RegExp(RegExp.escape(text), 'iu')
+  return ({ subject, from: { name = '', email }, snippet }) =>
+    needle.test(subject) || needle.test(name) || needle.test(email) || needle.test(snippet)
 }

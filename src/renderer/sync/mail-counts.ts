@@ -1,8 +1,8 @@
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
-import { ByConversation } from '../store/by-conversation.ts'
+import type { Conversation } from '../store/grouped-rows.ts'
 import { INBOX } from '../store/mail-keys.ts'
-import type { MessageRow } from '../store/message-row.ts'
 import { isActiveTodo, type Todo } from '../store/todo.ts'
+import type { RowTest } from './conversations.ts'
 
 /** Conversations, never messages; what is snoozed counts nowhere. */
 export interface MailCounts {
@@ -15,17 +15,25 @@ export interface MailCounts {
   readonly openTodos: number
 }
 
-export function computeCounts(rows: readonly MessageRow[], todos: readonly Todo[], now: number): MailCounts {
+/** Counts the conversations that have a message of each kind; only messages that pass the test are looked at. */
+export function computeCounts(
+  conversations: readonly Conversation[],
+  todos: readonly Todo[],
+  now: number,
+  counts: RowTest = () => true
+): MailCounts {
   const byAccount = new Tally()
   const byLabel = new Tally()
   const byTab = new Tally()
-  for (const row of rows) {
-    if (row.folder !== INBOX || (row.snoozeUntil !== undefined && row.snoozeUntil > now)) continue
-    if (row.flags.seen && row.labels.length === 0) continue
-    for (const label of row.labels) byLabel.add(label, row)
-    if (row.flags.seen) continue
-    byTab.add(row.category, row)
-    byAccount.add(row.accountId, row)
+  for (const conversation of conversations) {
+    for (const row of conversation) {
+      if (row.folder !== INBOX || (row.snoozeUntil !== undefined && row.snoozeUntil > now)) continue
+      if ((row.flags.seen && row.labels.length === 0) || !counts(row)) continue
+      for (const label of row.labels) byLabel.add(label, conversation)
+      if (row.flags.seen) continue
+      byTab.add(row.category, conversation)
+      byAccount.add(row.accountId, conversation)
+    }
   }
   const categories = byTab.counts()
   return {
@@ -39,20 +47,20 @@ export function computeCounts(rows: readonly MessageRow[], todos: readonly Todo[
   }
 }
 
-/** Counts each conversation once in each bucket. */
+/** Counts each conversation once in each bucket. They come one after the other, so the last one is enough to know. */
 class Tally {
-  private readonly buckets = new Map<string, ByConversation<true>>()
+  private readonly buckets = new Map<string, { count: number; last: Conversation }>()
 
-  add(bucket: string, row: MessageRow): void {
-    let members = this.buckets.get(bucket)
-    if (!members) {
-      members = new ByConversation()
-      this.buckets.set(bucket, members)
+  add(name: string, conversation: Conversation): void {
+    const bucket = this.buckets.get(name)
+    if (!bucket) this.buckets.set(name, { count: 1, last: conversation })
+    else if (bucket.last !== conversation) {
+      bucket.count++
+      bucket.last = conversation
     }
-    members.set(row, true)
   }
 
   counts(): ReadonlyMap<string, number> {
-    return new Map(Array.from(this.buckets, ([bucket, { size }]) => [bucket, size]))
+    return new Map(Array.from(this.buckets, ([name, { count }]) => [name, count]))
   }
 }

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
-import { listOrder } from '../store/list-order.ts'
-import type { RowChange } from '../store/live-rows.ts'
+import { GroupedRows } from '../store/grouped-rows.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { groupRows } from '../testing/group-rows.ts'
 import { makeMessage } from '../testing/make-message.ts'
+import { groupConversations } from './conversations.ts'
 import { buildMailList, followMailList } from './mail-list-model.ts'
 
-const unread = (rows: readonly MessageRow[]) => rows.filter(({ flags }) => !flags.seen)
+const unread = ({ flags }: MessageRow) => !flags.seen
 
 /** Rows that change at random, the same way for the same seed. */
 function randomChanges(seed: number) {
@@ -27,24 +28,21 @@ function randomChanges(seed: number) {
 
 test.each([1, 2, 3, 4, 5])('a list that follows changes is the list built anew (%i)', (seed) => {
   const { random, makeRow } = randomChanges(seed)
+  const grouped = new GroupedRows()
   const rows = new Map<string, MessageRow>()
-  const snapshot = (version: number, changes?: readonly RowChange[]) => ({
-    rows: [...rows.values()].sort(listOrder),
-    complete: true,
-    version,
-    ...(changes && { changes })
-  })
-  let model = buildMailList(snapshot(1), unread)
+  let model = buildMailList({ ...grouped.handOut(), complete: true, version: 1 }, unread)
   for (let version = 2; version < 200; version++) {
-    const changes = Array.from({ length: 1 + random(3) }, (): RowChange => {
-      const after = makeRow(random(20))
-      const before = rows.get(after.id)
-      const gone = before && random(3) === 0
-      if (gone) rows.delete(after.id)
-      else rows.set(after.id, after)
-      return { ...(before && { before }), ...(!gone && { after }) }
-    })
-    model = followMailList(model, snapshot(version, changes), unread)
-    expect(model.rows).toEqual(buildMailList(snapshot(version), unread).rows)
+    for (let change = random(3); change >= 0; change--) {
+      const row = makeRow(random(20))
+      if (rows.has(row.id) && random(3) === 0) {
+        rows.delete(row.id)
+        grouped.delete(row.id)
+      } else {
+        rows.set(row.id, row)
+        grouped.set(row)
+      }
+    }
+    model = followMailList(model, { ...grouped.handOut(), complete: true, version }, unread)
+    expect(model.rows).toEqual(groupConversations(groupRows(rows.values()), unread))
   }
 })

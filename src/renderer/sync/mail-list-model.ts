@@ -1,71 +1,31 @@
-import { listOrder, placeInList } from '../store/list-order.ts'
-import type { LiveRowsSnapshot, RowChange } from '../store/live-rows.ts'
-import type { MessageRow } from '../store/message-row.ts'
-import { foldConversations, isList, type ListedConversations, type ListRow, listRowOf } from './conversations.ts'
+import { placeInList } from '../store/list-order.ts'
+import type { LiveRowsSnapshot } from '../store/live-rows.ts'
+import { groupConversations, type ListRow, listedRow, type RowTest } from './conversations.ts'
 
-/** A view's list, with what it takes to follow the next change. */
+/** A view's list and what it was made of. */
 export interface MailListModel {
   readonly rows: readonly ListRow[]
-  readonly version: number
-  readonly conversations: ListedConversations
+  readonly snapshot: LiveRowsSnapshot
 }
 
-/** Which rows the view lists, and in what order they come is that of lists. */
-export type RowFilter = (rows: readonly MessageRow[]) => readonly MessageRow[]
-
-export function buildMailList({ rows, version }: LiveRowsSnapshot, filter: RowFilter): MailListModel {
-  const { list, conversations } = foldConversations(filter(rows))
-  return { rows: list, version, conversations }
+export function buildMailList(snapshot: LiveRowsSnapshot, lists: RowTest): MailListModel {
+  return { rows: groupConversations(snapshot.conversations, lists), snapshot }
 }
 
 /**
- * The list after a change. Where few rows changed since the model was made, only their conversations are looked
- * at, so that a star costs the same in a list of fifty and of fifty thousand.
+ * The list after a change. Where few conversations changed since the model was made, only they are looked at,
+ * so that a star costs the same in a list of fifty and of fifty thousand.
  */
-export function followMailList(model: MailListModel, snapshot: LiveRowsSnapshot, filter: RowFilter): MailListModel {
+export function followMailList(model: MailListModel, snapshot: LiveRowsSnapshot, lists: RowTest): MailListModel {
   const { version, changes } = snapshot
-  if (version === model.version) return model
-  if (!changes || version !== model.version + 1) return buildMailList(snapshot, filter)
+  if (version === model.snapshot.version) return model
+  if (!changes || version !== model.snapshot.version + 1) return buildMailList(snapshot, lists)
 
-  const { conversations } = model
   const rows = model.rows.slice()
-  for (const change of changes) {
-    for (const touched of conversationsOf(change)) {
-      const members = conversations.get(touched)
-      if (members) rows.splice(placeInList(rows, listRowOf(members)), 1)
-      const left = withChange(members, change, touched, filter)
-      const [first, ...others] = left
-      if (!first) {
-        conversations.delete(touched)
-        continue
-      }
-      const current = others.length === 0 ? first : left
-      conversations.set(touched, current)
-      const row = listRowOf(current)
-      rows.splice(placeInList(rows, row), 0, row)
-    }
-  }
-  return { rows, version, conversations }
-}
-
-/** One, or two when a message was filed into another conversation. */
-function conversationsOf({ before, after }: RowChange): readonly MessageRow[] {
-  if (!before || !after) return [before ?? after].filter((row) => row !== undefined)
-  return sameConversation(before, after) ? [after] : [before, after]
-}
-
-function withChange(
-  members: MessageRow | readonly MessageRow[] | undefined,
-  { before, after }: RowChange,
-  touched: MessageRow,
-  filter: RowFilter
-): readonly MessageRow[] {
-  const previous = members === undefined ? [] : isList(members) ? members : [members]
-  const others = previous.filter(({ id }) => id !== before?.id && id !== after?.id)
-  const added = after && sameConversation(after, touched) ? filter([after]) : []
-  return [...others, ...added].sort(listOrder)
-}
-
-function sameConversation(a: MessageRow, b: MessageRow): boolean {
-  return a.accountId === b.accountId && a.threadId === b.threadId
+  const listed = ({ conversations }: LiveRowsSnapshot) =>
+    changes.map((place) => listedRow(conversations[place] ?? [], lists)).filter((row) => row !== undefined)
+  // All that was there goes first: a message may have been filed into another conversation.
+  for (const row of listed(model.snapshot)) rows.splice(placeInList(rows, row), 1)
+  for (const row of listed(snapshot)) rows.splice(placeInList(rows, row), 0, row)
+  return { rows, snapshot }
 }

@@ -97,8 +97,8 @@ async function takeAway(
 ): Promise<Departure> {
   const moveId = newId()
   const sources = new Map(candidates.map((row) => [serverIdentity(row), row.folder]))
-  const { messages, bodies, insights, mailMetadata, heldMoves } = db
-  return db.transaction('rw', messages, bodies, insights, mailMetadata, heldMoves, async () => {
+  const { messages, insights, mailMetadata, heldMoves } = db
+  return db.transaction('rw', messages, insights, mailMetadata, heldMoves, async () => {
     const cached = await cachedProjections(db, candidates)
     const removed = cached.filter((row) => {
       const source = sources.get(serverIdentity(row))

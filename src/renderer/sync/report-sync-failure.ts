@@ -1,3 +1,4 @@
+import { errorMessage } from '../state/error-message.ts'
 import { useUi } from '../state/ui.ts'
 import { isAccountRemoved } from './configured-account.ts'
 
@@ -5,6 +6,6 @@ import { isAccountRemoved } from './configured-account.ts'
 export function reportSyncFailure(email: string | undefined, failure: unknown): void {
   if (isAccountRemoved(failure)) return
   console.error('[sync]', email, failure)
-  const reason = failure instanceof Error ? failure.message : 'Sync failed.'
-  useUi.getState().pushToast({ message: `${email ?? 'Account'}: ${reason}`, tone: 'error' })
+  const message = `${email ?? 'Account'}: ${errorMessage(failure, 'Sync failed.')}`
+  useUi.getState().pushToast({ message, tone: 'error' })
 }

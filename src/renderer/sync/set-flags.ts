@@ -52,7 +52,8 @@ async function applyLocally(
     const changing = projections.filter(({ flags }) => flags[flag] !== value)
     if (changing.length === 0) return undefined
     const identities = new Set(changing.map(serverIdentity))
-    tracked.push(...projections.filter((row) => identities.has(serverIdentity(row))).map(({ id }) => id))
+    // One by one: a whole mailbox is too many arguments for one call.
+    for (const row of projections) if (identities.has(serverIdentity(row))) tracked.push(row.id)
     const revision = beginFlagWrite(tracked)
     for (const { id } of changing) noteFlagSet(id, flag, revision)
     const previous = await patchMessages(
@@ -89,10 +90,10 @@ async function sendBatch(batch: ServerBatch, write: FlagWrite): Promise<void> {
 
 /** Gives the refused messages their flag back, unless the user has set it again since. */
 async function revert({ flag, value, revision, changed }: FlagWrite, refused: ReadonlySet<string>): Promise<void> {
-  const ids = [...changed.values()]
-    .filter((row) => refused.has(serverIdentity(row)) && isLastFlagWrite(row.id, flag, revision))
-    .map(({ id }) => id)
   await db.transaction('rw', db.messages, async () => {
+    const ids = [...changed.values()]
+      .filter((row) => refused.has(serverIdentity(row)) && isLastFlagWrite(row.id, flag, revision))
+      .map(({ id }) => id)
     const rows = await db.messages.bulkGet(ids)
     await patchMessages(
       db,

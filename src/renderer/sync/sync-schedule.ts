@@ -14,7 +14,8 @@ export function startSyncSchedule(refresh: () => Promise<void>): () => void {
   const arm = () => {
     clearTimeout(timer)
     const interval = document.visibilityState === 'visible' ? VISIBLE_SYNC_INTERVAL_MS : HIDDEN_SYNC_INTERVAL_MS
-    timer = setTimeout(run, Math.max(0, lastRun + interval - Date.now()))
+    // A clock that was set back must not put mail off.
+    timer = setTimeout(run, Math.min(interval, Math.max(0, lastRun + interval - Date.now())))
   }
   const run = () => {
     lastRun = Date.now()
@@ -22,7 +23,7 @@ export function startSyncSchedule(refresh: () => Promise<void>): () => void {
     refresh().catch((error: unknown) => console.error('[sync]', error))
   }
   const onFocus = () => {
-    if (Date.now() - lastRun >= FOCUS_REFRESH_GAP_MS) run()
+    if (Math.abs(Date.now() - lastRun) >= FOCUS_REFRESH_GAP_MS) run()
   }
 
   arm()

@@ -102,7 +102,7 @@ test('older mail comes page by page, each asked for once', async () => {
 
   const fetchOlder = vi.spyOn(bridge.mail, 'fetchOlder')
   const both = Promise.all([loadOlderPage(inbox), loadOlderMailIn([inbox])])
-  await vi.waitFor(() => expect(olderMailLoads().size).toBe(1))
+  await expect.poll(() => olderMailLoads().size).toBe(1)
   expect(await both).toEqual([50, { added: 50 }])
   expect(olderMailLoads().size).toBe(0)
   expect(fetchOlder).toHaveBeenCalledTimes(1)
@@ -114,13 +114,27 @@ test('older mail comes page by page, each asked for once', async () => {
   expect(await db.messages.count()).toBe(120)
 })
 
+test('a folder that was empty at first has older mail once much has come', async () => {
+  const inbox = { accountId: account.id, folder: INBOX }
+  await syncAll()
+  expect(await loadOlderPage(inbox)).toBe(0)
+  expect(await hasOlderMailIn([inbox])).toBe(false)
+  await syncAll()
+  expect(await hasOlderMailIn([inbox])).toBe(false)
+
+  await deliverMany(60)
+  await syncAll()
+  expect(await loadOlderPage(inbox)).toBe(10)
+  expect(await db.messages.count()).toBe(60)
+})
+
 test('an older page of a mailbox that was numbered anew starts a sync instead', async () => {
   await deliverMany(60)
   await syncAll()
   await renumber(account)
   const uidValidity = (await rows())[0]?.uidValidity
   expect(await loadOlderPage({ accountId: account.id, folder: INBOX })).toBe(0)
-  await vi.waitFor(async () => expect((await rows())[0]?.uidValidity).not.toBe(uidValidity))
+  await expect.poll(async () => (await rows())[0]?.uidValidity).not.toBe(uidValidity)
 })
 
 test('one failing account is told of and stops no other', async () => {

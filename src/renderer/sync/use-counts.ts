@@ -18,7 +18,7 @@ function countSoon(): void {
     const snapshot = inboxRows.getSnapshot()
     const todos = todosQuery.getSnapshot()
     if (!snapshot?.complete || !todos) return
-    counts = computeCounts(snapshot.rows, todos, Date.now())
+    counts = computeCounts(snapshot.conversations, todos, Date.now())
     for (const listener of [...listeners]) listener()
   })
 }

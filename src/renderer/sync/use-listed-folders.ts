@@ -39,9 +39,10 @@ export function useFolderSync(view: View): boolean {
   const viewText = JSON.stringify(view)
   const synced = useRef({ viewText: '', keys: new Set<string>() })
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each mailbox that is entered tries failed lists again.
   useEffect(() => {
     if (view.kind === 'mailbox') loadMissingFolderLists(accounts.map(({ id }) => id))
-  }, [view.kind, accounts])
+  }, [viewText, accounts])
 
   useEffect(() => {
     if (synced.current.viewText !== viewText) synced.current = { viewText, keys: new Set() }

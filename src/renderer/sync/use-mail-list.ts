@@ -5,12 +5,12 @@ import { activeTab, type ListTab, type MailFilter } from '../state/mail-filter.t
 import type { View } from '../state/view.ts'
 import { db } from '../store/database.ts'
 import { sharedLiveQuery } from '../store/use-live-query.ts'
-import type { ListRow } from './conversations.ts'
+import type { ListRow, RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
-import { type InboxActivity, recentInboxActivity } from './inbox-activity.ts'
-import { filterMessages, hasCategoryTabs, rowSources } from './list-view.ts'
+import { type InboxActivity, recentInboxActivity, recentMessages } from './inbox-activity.ts'
+import { hasCategoryTabs, listTest, rowSources } from './list-view.ts'
 import { computeCounts, type MailCounts } from './mail-counts.ts'
-import { buildMailList, followMailList, type MailListModel, type RowFilter } from './mail-list-model.ts'
+import { buildMailList, followMailList, type MailListModel } from './mail-list-model.ts'
 import { useSharedQuery } from './use-shared-query.ts'
 import { useRows } from './view-rows.ts'
 
@@ -30,17 +30,18 @@ export function useMailList(
   // The list may follow typing a little later; the text field may not.
   const needle = useDeferredValue(search)
   const now = useNow()
-  const rowFilter = useMemo((): RowFilter => {
-    return (rows) => filterMessages(rows, view, tab, needle, now, { filter, selfEmails, folders })
-  }, [view, tab, needle, now, filter, selfEmails, folders])
-  const last = useRef<{ readonly rowFilter: RowFilter; readonly model: MailListModel } | null>(null)
+  const lists = useMemo(
+    () => listTest(view, tab, needle, now, { filter, selfEmails, folders }),
+    [view, tab, needle, now, filter, selfEmails, folders]
+  )
+  const last = useRef<{ readonly lists: RowTest; readonly model: MailListModel } | null>(null)
   return useMemo(() => {
     if (!snapshot) return undefined
-    const known = last.current?.rowFilter === rowFilter ? last.current.model : null
-    const model = known ? followMailList(known, snapshot, rowFilter) : buildMailList(snapshot, rowFilter)
-    last.current = { rowFilter, model }
+    const known = last.current?.lists === lists ? last.current.model : null
+    const model = known ? followMailList(known, snapshot, lists) : buildMailList(snapshot, lists)
+    last.current = { lists, model }
     return model.rows
-  }, [snapshot, rowFilter])
+  }, [snapshot, lists])
 }
 
 export interface InboxSummary {
@@ -59,23 +60,19 @@ export function useInboxActivity(
 ): InboxSummary | undefined {
   const hasTabs = hasCategoryTabs(view)
   // The list comes first; its tabs may count a moment later.
-  const rows = useDeferredValue(useRows(hasTabs ? rowSources(view, NO_FOLDERS) : NO_FOLDERS)?.rows)
+  const snapshot = useDeferredValue(useRows(hasTabs ? rowSources(view, NO_FOLDERS) : NO_FOLDERS))
   const labels = useSharedQuery(labelsQuery)
   const now = useNow()
-  const listed = useMemo(
-    () => (hasTabs && rows ? filterMessages(rows, view, 'all', '', now, { filter, selfEmails }) : undefined),
-    [hasTabs, rows, view, now, filter, selfEmails]
-  )
+  const conversations = hasTabs ? snapshot?.conversations : undefined
   const shownTab = activeTab(tab, filter)
-  return useMemo(
-    () =>
-      listed &&
-      labels && {
-        unread: computeCounts(listed, NO_TODOS, now).byTab,
-        reminders: recentInboxActivity(listed, labels, shownTab, now)
-      },
-    [listed, labels, shownTab, now]
-  )
+  return useMemo(() => {
+    if (!conversations || !labels) return undefined
+    const listed = listTest(view, 'all', '', now, { filter, selfEmails })
+    return {
+      unread: computeCounts(conversations, NO_TODOS, now, listed).byTab,
+      reminders: recentInboxActivity(recentMessages(conversations, now).filter(listed), labels, shownTab, now)
+    }
+  }, [conversations, labels, view, now, filter, selfEmails, shownTab])
 }
 
 /** The addresses of the user's accounts, as mail is compared with them. */

@@ -1,6 +1,7 @@
 import { useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
 import { respondTo } from '../../composer/respond-to.ts'
+import { markUnread } from '../../reader/auto-mark-read.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import type { MessageRow } from '../../store/message-row.ts'
@@ -12,7 +13,6 @@ import {
   toggleConversationStar,
   toggleConversationsStarred
 } from '../../sync/conversation-actions.ts'
-import { markRead } from '../../sync/set-flags.ts'
 import { isTyping } from './on-screen.ts'
 
 /** What a key does, for the open mail and, where it acts on many, for the checked rows. */
@@ -39,7 +39,7 @@ const MAIL_KEYS: Readonly<Record<string, KeyAction>> = {
   R: { writes: true, onMail: (mail) => respondTo(mail, 'reply', { all: true }) },
   f: { writes: true, onMail: (mail) => respondTo(mail, 'forward') },
   s: { onMail: toggleConversationStar, onChecked: toggleConversationsStarred },
-  u: { onMail: (mail) => markRead(mail, false), onChecked: (rows) => setConversationsSeen(rows, false) },
+  u: { onMail: markUnread, onChecked: (rows) => setConversationsSeen(rows, false) },
   e: { onMail: (mail) => moveOutOfList(mail, 'archive'), onChecked: (rows) => moveManyOutOfList(rows, 'archive') },
   '#': { onMail: (mail) => moveOutOfList(mail, 'trash'), onChecked: (rows) => moveManyOutOfList(rows, 'trash') }
 }

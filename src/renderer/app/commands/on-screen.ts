@@ -5,13 +5,14 @@ export function isBlocked(): boolean {
   return document.querySelector(`${DIALOG}, [role="menu"]`) !== null
 }
 
+/** The dialog that the keyboard is kept in. */
+export function topmostDialog(): Element | undefined {
+  return Array.from(document.querySelectorAll(DIALOG)).at(-1)
+}
+
 /** Whether keys go into a text. */
 export function isTyping(target: EventTarget | null = document.activeElement): boolean {
-  return (
-    target instanceof HTMLElement &&
-    (target.isContentEditable || target.matches('input, textarea, select')) &&
-    !target.matches('input[type="checkbox"], input[type="radio"]')
-  )
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 }
 
 export function isInDialog(target: EventTarget | null): boolean {

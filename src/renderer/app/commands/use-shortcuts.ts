@@ -3,10 +3,12 @@ import { useCompose } from '../../composer/compose-store.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { closeMessage } from '../../state/close-message.ts'
 import { toastError } from '../../state/toast-error.ts'
+import { isUndoable } from '../../state/toasts.ts'
 import { useUi } from '../../state/ui.ts'
 import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
 import { isBlocked, isInDialog, isInMailList, isTyping } from './on-screen.ts'
+import { scrollMail } from './scroll-mail.ts'
 
 /** The window's keys, for as long as the layout is there. */
 export function useShortcuts(): void {
@@ -25,7 +27,7 @@ export function useShortcuts(): void {
 function handleKey(event: KeyboardEvent): void {
   if (event.defaultPrevented || handleSidebarKey(event)) return
   if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
-  if (handleCheckKey(event)) {
+  if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
     event.preventDefault()
     return
   }
@@ -46,6 +48,17 @@ function handleSidebarKey(event: KeyboardEvent): boolean {
 /** The physical slash key types "-" on many keyboards, and there it is Zoom Out. */
 function isSlash({ key, code }: KeyboardEvent): boolean {
   return key === '/' || (code === 'Slash' && key !== '-')
+}
+
+/** The notice that offers to take an action back goes before the Tab key gets there. */
+function undoWithKey({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
+  if (key.toLowerCase() !== 'z' || !(metaKey || ctrlKey) || altKey || shiftKey) return false
+  const { toasts, dismissToast } = useUi.getState()
+  const toast = toasts.findLast(isUndoable)
+  if (!toast) return false
+  toast.action?.run()
+  dismissToast(toast.id)
+  return true
 }
 
 const RANGE_KEYS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, J: 1, ArrowUp: -1, K: -1 }

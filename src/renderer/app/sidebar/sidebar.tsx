@@ -24,11 +24,7 @@ export function Sidebar() {
       ? 'border-line border-r-[0.5px]'
       : 'my-2 ml-2 rounded-3xl border-[0.5px] border-line shadow-soft'
   return (
-    <aside
-      aria-label="Sidebar"
-      style={{ width }}
-      className={`relative flex min-w-[200px] shrink-0 flex-col bg-panel ${shape}`}
-    >
+    <aside aria-label="Sidebar" style={{ width }} className={`relative flex min-w-[200px] flex-col bg-panel ${shape}`}>
       <SidebarTopBar />
       <div className="px-3 pb-2">
         <button
@@ -64,6 +60,7 @@ function SidebarTopBar() {
       <span className="font-semibold text-[15px]">{currentOs() === 'mac' ? '' : APP_NAME}</span>
       <IconButton
         label={`Hide sidebar (${comboLabel(['Meta', '/'])})`}
+        data-place="sidebar-toggle"
         className="text-muted"
         onClick={() => useUi.getState().toggleSidebar()}
       >

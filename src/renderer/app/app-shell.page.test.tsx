@@ -1,0 +1,115 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import '../kit/theme.css'
+import { useCompose } from '../composer/compose-store.ts'
+import { createDraft } from '../composer/create-draft.ts'
+import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { provideDemoBridge } from '../state/bridge.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { putMessages } from '../store/messages.ts'
+import { clearDatabase } from '../testing/clear-database.ts'
+import { makeMessage } from '../testing/make-message.ts'
+import { AppShell } from './app-shell.tsx'
+import { runAppCommand, runDesktopCommand } from './commands/desktop-commands.ts'
+
+provideDemoBridge(createDemoBridge)
+
+// The newest first, as the list has them.
+const [first, second, third] = [3, 2, 1].map((uid) => makeMessage({ uid })) as [Mail, Mail, Mail]
+type Mail = ReturnType<typeof makeMessage>
+
+const ui = useUi.getState
+const press = (keys: string) => userEvent.keyboard(keys)
+const row = ({ subject }: Mail) => page.getByTestId('mail-row').filter({ hasText: subject })
+const opened = () => ui().selectedMailId
+const checked = () => [...ui().checked.ids].sort()
+const unread = async () => (await db.messages.toArray()).filter(({ flags }) => !flags.seen).map(({ id }) => id)
+
+let root: Root
+beforeEach(async () => {
+  await clearDatabase()
+  await putMessages(
+    db,
+    [first, second, third].map((mail) => ({ ...mail, flags: { ...mail.flags, seen: true } }))
+  )
+  const frame = document.body.appendChild(document.createElement('div'))
+  frame.style.height = '100vh'
+  root = createRoot(frame)
+  root.render(<AppShell />)
+  await expect.element(row(third)).toBeVisible()
+})
+afterEach(async () => {
+  root.unmount()
+  document.body.replaceChildren()
+  useUi.setState(useUi.getInitialState())
+  useCompose.getState().close()
+  await page.viewport(1440, 900)
+})
+
+test('the smallest window holds the sidebar, the list and an open mail', async () => {
+  await page.viewport(1080, 640)
+  ui().toggleSidebar()
+  ui().selectMail(first.id)
+  const reader = page.getByRole('region', { name: 'Reader' })
+  await expect.element(reader).toBeVisible()
+  expect(reader.element().getBoundingClientRect().right).toBeLessThanOrEqual(1080)
+})
+
+test('keys step through the list and act on the open mail, or on all that is checked', async () => {
+  await press('j')
+  expect(opened()).toBe(first.id)
+  await press('{ArrowDown}u')
+  expect(opened()).toBe(second.id)
+  await expect.poll(unread).toEqual([second.id])
+
+  await press('x{Shift>}{ArrowDown}{/Shift}')
+  expect(checked()).toEqual([second.id, third.id].sort())
+  await press('e')
+  await expect.poll(() => db.messages.toCollection().primaryKeys()).toEqual([first.id])
+  expect(opened()).toBe(first.id)
+  expect(checked()).toEqual([])
+})
+
+test('Escape first clears what is checked, then closes the mail and returns to its row', async () => {
+  await press('jx{Escape}')
+  expect([checked(), opened()]).toEqual([[], first.id])
+  await press('{Escape}')
+  expect(opened()).toBeNull()
+  await expect.poll(() => document.activeElement).toBe(row(first).element())
+})
+
+test('keys pause while the user types; only the sidebar’s goes on', async () => {
+  await press('j/j')
+  expect([ui().search, opened()]).toEqual(['j', first.id])
+  await press('{Control>}/{/Control}')
+  expect(ui().sidebarCollapsed).toBe(false)
+  // The key in the same place that types "-" makes the page smaller.
+  const zoomOut = new KeyboardEvent('keydown', { key: '-', code: 'Slash', ctrlKey: true, bubbles: true })
+  document.body.dispatchEvent(zoomOut)
+  expect(ui().sidebarCollapsed).toBe(false)
+})
+
+test('behind a dialog neither keys nor menus do anything', async () => {
+  await press('?')
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  await press('j{Control>}/{/Control}')
+  await runDesktopCommand('toggle-sidebar')
+  await runDesktopCommand('add-account')
+  expect([opened(), ui().sidebarCollapsed, ui().addAccountOpen]).toEqual([null, true, false])
+})
+
+test('a notice opens its mail, unless a draft or nothing is there', async () => {
+  ui().openSettings()
+  ui().setView({ kind: 'mailbox', role: 'sent' })
+  await runAppCommand({ type: 'open-mail', mailId: second.id })
+  expect([opened(), ui().view.kind, ui().settings.open]).toEqual([second.id, 'inbox', false])
+
+  await runAppCommand({ type: 'open-mail', mailId: 'gone' })
+  expect([opened(), ui().toasts.at(-1)?.message]).toEqual([second.id, 'That email is no longer in your inbox.'])
+
+  useCompose.getState().open(createDraft('account'))
+  await runAppCommand({ type: 'open-mail', mailId: first.id })
+  expect(opened()).toBe(second.id)
+})

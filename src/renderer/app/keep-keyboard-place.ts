@@ -1,0 +1,98 @@
+import { findMailRow } from '../state/mail-row.ts'
+import { useUi } from '../state/ui.ts'
+import { isBlocked, topmostDialog } from './commands/on-screen.ts'
+
+const ROW = '[data-testid="mail-row"]'
+const TAB_STOP = `${ROW}[tabindex="0"]`
+
+/** So long a row may take to be drawn, once the list has been told to scroll to it. */
+const MAX_FRAMES = 12
+
+const MAX_VISITED = 100
+
+/**
+ * Keeps the keyboard's place in the window: steps through the list take it along, and when the control that has it
+ * goes away, it returns to where it was before.
+ */
+export function keepKeyboardPlace(): () => void {
+  const listening = new AbortController()
+  const { signal } = listening
+  let visited: readonly HTMLElement[] = []
+  let frame = 0
+
+  const goToMail = (frames = MAX_FRAMES) => {
+    cancelAnimationFrame(frame)
+    frame = requestAnimationFrame(() => {
+      if (!isLeftBehind(document.activeElement) || isBlocked()) return
+      const place = placeOfMail(frames === 0)
+      if (place) place.focus()
+      else if (frames > 0) goToMail(frames - 1)
+    })
+  }
+  const goBack = () => {
+    const scope = topmostDialog() ?? document.body
+    const previous = visited.findLast(
+      (element) => element.matches(ROW) || (scope.contains(element) && !isGone(element))
+    )
+    if (previous && !previous.matches(ROW)) previous.focus()
+    else goToMail()
+  }
+
+  const onFocusIn = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLElement) || isDialog(target)) return
+    const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(ROW)))
+    visited = [...others, target].slice(-MAX_VISITED)
+  }
+  const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
+    if (relatedTarget !== null || !(target instanceof HTMLElement)) return
+    // It is still there while it is being removed, and whoever removed it may have another place in mind.
+    requestAnimationFrame(() => {
+      const { activeElement } = document
+      if (!isGone(target) || !(activeElement === document.body || isDialog(activeElement))) return
+      const successor = successorOf(target)
+      if (successor) successor.focus()
+      else goBack()
+    })
+  }
+  document.addEventListener('focusin', onFocusIn, { signal })
+  document.addEventListener('focusout', onFocusOut, { signal })
+  const stopFollowing = useUi.subscribe(({ selectedMailId }, previous) => {
+    if (selectedMailId !== null && selectedMailId !== previous.selectedMailId) goToMail()
+  })
+
+  return () => {
+    listening.abort()
+    stopFollowing()
+    cancelAnimationFrame(frame)
+  }
+}
+
+/** Nothing has the focus, or what is about to go: the row or the text of the mail before. */
+function isLeftBehind(focused: Element | null): boolean {
+  return focused === null || focused.matches(`body, iframe, [data-mail-list-scroll], ${ROW}`)
+}
+
+/** The open mail's row, or the one that the Tab key would reach; when none comes, the text or the empty list. */
+function placeOfMail(last: boolean): HTMLElement | null | undefined {
+  const find = (selector: string) => document.querySelector<HTMLElement>(selector)
+  const { selectedMailId } = useUi.getState()
+  const row = selectedMailId === null ? find(TAB_STOP) : findMailRow(selectedMailId)
+  return row || !last ? row : (find(TAB_STOP) ?? find('[data-reader-scroll]') ?? find('[data-mail-list-scroll]'))
+}
+
+/** Some controls are replaced by one that takes their work back; both name the same place. */
+function successorOf({ dataset: { place } }: HTMLElement): HTMLElement | undefined {
+  if (place === undefined) return undefined
+  const candidates = document.querySelectorAll<HTMLElement>(`[data-place="${place}"]`)
+  return Array.from(candidates).find((element) => !isGone(element))
+}
+
+/** A dialog itself takes the focus where nothing in it does. */
+function isDialog(element: Element | null): boolean {
+  return element?.matches('[role="dialog"], [role="alertdialog"]') ?? false
+}
+
+/** What is fading out still shows, but takes no focus. */
+function isGone(element: HTMLElement): boolean {
+  return !element.checkVisibility({ visibilityProperty: true }) || element.matches(':disabled, [inert] *')
+}

@@ -1,0 +1,62 @@
+import { ByConversation } from './by-conversation.ts'
+import type { MessageRow } from './message-row.ts'
+
+/** Messages of one conversation, the newest first. */
+export type Conversation = readonly MessageRow[]
+
+/**
+ * Message rows by conversation, which is how lists show them and counts count them: sorted out as they come,
+ * not with every look. What was handed out never changes.
+ */
+export class GroupedRows {
+  /** A conversation keeps its place; one that has no rows any more leaves it empty. */
+  private readonly conversations: MessageRow[][] = []
+  private readonly places = new ByConversation<number>()
+  private readonly rows = new Map<string, MessageRow>()
+  private changed = new Set<number>()
+  private handedOut = false
+
+  set(row: MessageRow): void {
+    this.delete(row.id)
+    this.rows.set(row.id, row)
+    let place = this.places.get(row)
+    if (place === undefined) {
+      place = this.conversations.length
+      this.places.set(row, place)
+    }
+    const members = this.membersToChange(place)
+    const older = members.findIndex(({ date, id }) => date < row.date || (date === row.date && id > row.id))
+    members.splice(older === -1 ? members.length : older, 0, row)
+  }
+
+  /** Answers whether there was such a row. */
+  delete(id: string): boolean {
+    const row = this.rows.get(id)
+    const place = row && this.places.get(row)
+    if (place === undefined) return false
+    this.rows.delete(id)
+    const members = this.membersToChange(place)
+    members.splice(
+      members.findIndex((member) => member.id === id),
+      1
+    )
+    return true
+  }
+
+  /** All conversations, and the places of those that have changed since the last time. */
+  handOut(): { readonly conversations: readonly Conversation[]; readonly changes: readonly number[] } {
+    const changes = [...this.changed]
+    this.changed = new Set()
+    this.handedOut = true
+    return { conversations: this.conversations.slice(), changes }
+  }
+
+  private membersToChange(place: number): MessageRow[] {
+    const members = this.conversations[place] ?? []
+    // Until someone has seen them, the members of a long conversation need no new list for each that comes.
+    const own = this.handedOut ? members.slice() : members
+    this.conversations[place] = own
+    this.changed.add(place)
+    return own
+  }
+}
