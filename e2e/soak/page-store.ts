@@ -2,17 +2,12 @@ import type { Page } from 'playwright-core'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
 
 export interface StoredMail {
-  readonly rows: readonly StoredRow[]
+  readonly rows: readonly MessageRow[]
   /** The ids of the rows that have a body. */
   readonly bodies: readonly string[]
   /** How many messages are taken away and not yet moved on the server. */
   readonly held: number
 }
-
-export type StoredRow = Pick<
-  MessageRow,
-  'id' | 'folder' | 'uid' | 'uidValidity' | 'messageId' | 'flags' | 'snoozeUntil' | 'pinnedAt' | 'threadId'
->
 
 /** What the page has stored. */
 export function readStore(page: Page): Promise<StoredMail> {
@@ -29,19 +24,6 @@ export function readStore(page: Page): Promise<StoredMail> {
     await new Promise((resolve) => transaction.addEventListener('complete', resolve))
     database.close()
     const [messages, bodies, held] = answers
-    const rows = (messages.result as MessageRow[]).map(
-      ({ id, folder, uid, uidValidity, messageId, flags, snoozeUntil, pinnedAt, threadId }) => ({
-        id,
-        folder,
-        uid,
-        uidValidity,
-        messageId,
-        flags,
-        threadId,
-        ...(snoozeUntil !== undefined && { snoozeUntil }),
-        ...(pinnedAt !== undefined && { pinnedAt })
-      })
-    )
-    return { rows, bodies: bodies.result as string[], held: held.result }
+    return { rows: messages.result as MessageRow[], bodies: bodies.result as string[], held: held.result }
   })
 }

@@ -3,6 +3,7 @@ import type { Dovecot } from '../servers/dovecot.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
 import { startSmtp } from '../servers/smtp.ts'
 import { compareFolder } from './compare-folder.ts'
+import { compareList } from './compare-list.ts'
 import { Ledger } from './ledger.ts'
 import { OtherClient } from './other-client.ts'
 import type { StoredMail } from './page-store.ts'
@@ -130,17 +131,21 @@ async function judge(
   ledger: Ledger,
   opened: ReadonlySet<string>
 ): Promise<readonly string[]> {
+  const { user } = program
+  if (!user) throw new Error('The program is down.')
+  await user.closeMail()
   const before = await program.rest()
+  const faults = await compareList(user, before.rows)
+
   const existing = await others.folders()
   const folders = [...opened].filter((folder) => existing.includes(folder))
-  await program.user?.reloadFolders()
-
+  await user.reloadFolders()
   let store = before
   for (let unchanged = 0; unchanged <= Math.ceil(store.rows.length / FLAGS_PER_REFRESH); ) {
     for (const folder of folders) {
-      await program.user?.openFolder(folder)
-      await program.user?.refresh()
-      await program.user?.loadOlderMail()
+      await user.openFolder(folder)
+      await user.refresh()
+      await user.loadOlderMail()
     }
     const next = await program.rest()
     unchanged = JSON.stringify(next) === JSON.stringify(store) ? unchanged + 1 : 0
@@ -148,10 +153,13 @@ async function judge(
   }
 
   ledger.enter(program.asked)
-  const differences = []
-  for (const folder of folders) differences.push(...compareFolder(folder, await others.read(folder), store))
+  for (const folder of folders) {
+    faults.push(...compareFolder(folder, await others.read(folder), store))
+    await user.openFolder(folder)
+    faults.push(...(await compareList(user, store.rows)))
+  }
   return [
-    ...differences,
+    ...faults,
     ...ledger.faults(await others.findAll()),
     ...lostMarks(before, store),
     ...program.pageErrors.map((message) => `an error in the page: ${message}`)

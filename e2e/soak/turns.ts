@@ -64,11 +64,20 @@ export interface Turn {
 
 const MAX_DELAY_MS = 300
 const FAULT_PROBABILITY = 0.3
+/** How often mail is taken just before the program moves it, which it does when the time for an undo is over. */
+const RIVALRY_PROBABILITY = 0.06
+const UNDO_MS = 5000
 
 /** Turn after turn without end; the seed alone decides them. */
 export function* turnsOf(seed: number): Generator<Turn, never> {
   const random = createRandom(seed)
   for (;;) {
+    if (random() < RIVALRY_PROBABILITY) {
+      const late = { ...step('expunge' as const, random), delayMs: UNDO_MS - MAX_DELAY_MS * (1 + random()) }
+      const [, ...which] = late.which
+      yield { user: [step('archive several', random)], others: [{ ...late, which: [0, ...which] }] }
+      continue
+    }
     const others = Array.from({ length: Math.floor(random() * 3) }, () => step(weighted(OTHERS, random), random))
     const user = Array.from({ length: 1 + Math.floor(random() * 2) }, () => step(weighted(USERS, random), random))
     const fault = step(weighted(FAULTS, random), random)

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
+import { INBOX } from '../../src/renderer/store/mail-keys.ts'
 import { waitFor } from '../desktop.ts'
 import { itemAt } from './random.ts'
 import type { Step, UserDeed } from './turns.ts'
@@ -14,10 +15,20 @@ export interface Place {
   readonly uid: number
 }
 
+/** A row as one sees it. */
+export interface ShownRow {
+  readonly id: string
+  readonly unread: boolean
+  readonly starred: boolean
+  readonly pinned: boolean
+}
+
 /** Someone in front of the window: all they do goes through what is on the screen. */
 export class WindowUser {
   /** What they have just dealt with. */
   touched: readonly Place[] = []
+  /** The folder whose list is on the screen. */
+  shown = INBOX
   private readonly page: Page
   private readonly email: string
 
@@ -51,8 +62,8 @@ export class WindowUser {
     await page.keyboard.press('Escape')
     switch (deed) {
       case 'open a folder': {
-        const paths = ['INBOX', ...(await this.folders())]
-        const folder = itemAt(paths, where) ?? 'INBOX'
+        const paths = [INBOX, ...(await this.folders())]
+        const folder = itemAt(paths, where) ?? INBOX
         await this.openFolder(folder)
         return { told: `opens ${folder}`, folder }
       }
@@ -95,7 +106,7 @@ export class WindowUser {
   }
 
   async openFolder(path: string): Promise<void> {
-    if (path === 'INBOX') {
+    if (path === INBOX) {
       await this.page
         .getByRole('navigation', { name: 'Mailboxes' })
         .getByRole('button', { name: /^Inbox/ })
@@ -104,6 +115,7 @@ export class WindowUser {
       await this.folderList()
         .locator(`button[title=${JSON.stringify(path)}]`)
         .click()
+    this.shown = path
   }
 
   /** Opening an account's folders anew lists them afresh. */
@@ -111,6 +123,11 @@ export class WindowUser {
     const group = this.page.getByRole('button', { name: 'IMAP', exact: true })
     await group.click()
     await group.click()
+  }
+
+  /** Closes the open mail, which would be marked read in a moment. */
+  async closeMail(): Promise<void> {
+    for (const _ of ['a menu or what is checked', 'the mail']) await this.page.keyboard.press('Escape')
   }
 
   async refresh(): Promise<void> {
@@ -135,6 +152,21 @@ export class WindowUser {
     )
   }
 
+  /** The first rows of the list. */
+  async readList(): Promise<readonly ShownRow[]> {
+    await this.page.locator('[data-mail-list-scroll]').evaluate((list) => list.scrollTo(0, 0))
+    return this.page.getByTestId('mail-row').evaluateAll((rows) =>
+      rows
+        .toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)
+        .map((row) => ({
+          id: row.getAttribute('data-mail-id') ?? '',
+          unread: row.getAttribute('data-unread') === 'true',
+          starred: row.querySelector('[aria-label="Starred"]') !== null,
+          pinned: row.querySelector('[aria-label="Pinned"]') !== null
+        }))
+    )
+  }
+
   private folderList(): Locator {
     return this.page.getByRole('group', { name: `${this.email} folders` })
   }
@@ -144,7 +176,7 @@ export class WindowUser {
     const ids = await this.idsOf(this.page.getByTestId('mail-row'))
     const id = itemAt(ids, where)
     if (id === undefined) {
-      await this.openFolder('INBOX')
+      await this.openFolder(INBOX)
       throw new Error('the list is empty')
     }
     this.touched = [placeOf(id)]
