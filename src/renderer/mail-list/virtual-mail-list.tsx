@@ -46,7 +46,7 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
   list.indexFromElement = (element) => {
     const index = Number(element.getAttribute('data-index'))
     const key = element.getAttribute('data-key') ?? ''
-    return lines.keyAt(index) === key ? index : lines.indexOf(key)
+    return lines.itemKey(index) === key ? index : lines.indexOf(key)
   }
   const items = list.getVirtualItems()
   const tabStop = useTabStop(list, lines)
