@@ -16,8 +16,11 @@ export function useScrollAnchor(
 ): void {
   const anchor = useRef<{ readonly key: string; readonly start: number } | null>(null)
   const drawn = useRef({ lines, variant })
+  // Where lines come or go, rows that are measured in the same drawing move the anchor, too: once is enough.
+  if (drawn.current.lines !== lines) list.shouldAdjustScrollPositionOnItemSizeChange = () => false
 
   useLayoutEffect(() => {
+    list.shouldAdjustScrollPositionOnItemSizeChange = undefined
     const previous = drawn.current
     drawn.current = { lines, variant }
     const area = scrollArea.current
@@ -31,6 +34,8 @@ export function useScrollAnchor(
       if (index > 0) list.scrollToIndex(index, { align: 'start' })
       return
     }
+    // Reckons in what has just been measured.
+    list.getTotalSize()
     const moved = (list.measurementsCache[index]?.start ?? start) - start
     if (area.scrollTop > 0 && moved !== 0) area.scrollTop += moved
   })
