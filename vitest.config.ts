@@ -34,7 +34,7 @@ export default defineConfig({
         optimizeDeps: { force: true },
         test: {
           name: 'page',
-          include: process.env.BENCH ? ['bench/**/*.page.test.ts'] : ['src/renderer/**/*.page.test.{ts,tsx}'],
+          include: ['src/renderer/**/*.page.test.{ts,tsx}'],
           globalSetup: servers,
           setupFiles: 'src/renderer/testing/fresh-profile.ts',
           ...patience,
@@ -43,7 +43,13 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             viewport: { width: 1440, height: 900 },
-            provider: playwright({ ...(executablePath && { launchOptions: { executablePath } }) }),
+            provider: playwright({
+              launchOptions: {
+                // Windows and Linux have bars that take room, and mail is laid out beside them.
+                ignoreDefaultArgs: ['--hide-scrollbars'],
+                ...(executablePath && { executablePath })
+              }
+            }),
             instances: [{ browser: 'chromium' }]
           }
         }

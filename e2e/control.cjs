@@ -3,6 +3,7 @@
 const { createCipheriv, createDecipheriv } = require('node:crypto')
 const { setFlagsFromString } = require('node:v8')
 const { runInNewContext } = require('node:vm')
+const { appendFileSync } = require('node:fs')
 const electron = require('electron')
 
 const tell = (event) => process.send?.(event)
@@ -51,6 +52,30 @@ Object.assign(electron.safeStorage, {
     return Buffer.concat([decipher.update(bytes), decipher.final()]).toString('utf8')
   }
 })
+
+// What the page asks about mail and what it is told, written down at once so that no kill can lose it.
+const journal = process.env.PELLIWICK_TEST_JOURNAL
+if (journal) {
+  const { handle } = electron.ipcMain
+  const withoutBodies = (name, value) => (name === 'html' || name === 'text' ? undefined : value)
+  const write = (entry) => appendFileSync(journal, `${JSON.stringify({ ...entry, at: Date.now() }, withoutBodies)}\n`)
+  let requests = 0
+  electron.ipcMain.handle = (channel, handler) => {
+    const watched = async (event, ...args) => {
+      const id = `${process.pid}.${++requests}`
+      write({ id, channel, args })
+      try {
+        const result = await handler(event, ...args)
+        write({ id, result })
+        return result
+      } catch (error) {
+        write({ id, error: error.message })
+        throw error
+      }
+    }
+    return handle.call(electron.ipcMain, channel, channel.startsWith('mail:') ? watched : handler)
+  }
+}
 
 const commands = {
   memory: () => {

@@ -48,6 +48,8 @@ export interface Desktop {
   rightClick(facts: Partial<ContextMenuParams>): Promise<readonly string[]>
   /** How many bytes the main process holds that it still needs. */
   memory(): Promise<number>
+  /** Ends the page's process and answers the page that takes its place. */
+  crashPage(): Promise<Page>
   /** Ends the program as a power cut would. */
   kill(): Promise<void>
   /** Resolves when the program has ended by itself. */
@@ -98,6 +100,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const page = await waitFor('the page', () => findPage(browser))
     await page.waitForLoadState()
+    let current = page
     return {
       page,
       desktop: {
@@ -131,6 +134,15 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
         },
         rightClick: (facts) => command('right-click', { facts }) as Promise<readonly string[]>,
         memory: () => command('memory') as Promise<number>,
+        async crashPage() {
+          const dead = current
+          const devTools = await dead.context().newCDPSession(dead)
+          // Nobody is left to answer.
+          devTools.send('Page.crash').catch(() => {})
+          current = await waitFor('a new page', () => findPage(browser, dead))
+          await current.waitForLoadState()
+          return current
+        },
         kill,
         async ended() {
           await exit
@@ -183,9 +195,9 @@ function readPort(files: readonly string[]): string | undefined {
   return file && readFileSync(file, 'utf8').split('\n', 1)[0]
 }
 
-function findPage(browser: Browser): Page | undefined {
+function findPage(browser: Browser, except?: Page): Page | undefined {
   const pages = browser.contexts().flatMap((context) => context.pages())
-  return pages.find((page) => page.url().endsWith('/index.html'))
+  return pages.find((page) => page !== except && page.url().endsWith('/index.html'))
 }
 
 /** Asks again until there is an answer. */

@@ -10,6 +10,9 @@ export interface Relay {
   cut(): void
   /** Does so once, as soon as the server has sent so many bytes from now on. */
   cutAfter(bytes: number): void
+  /** Cuts, and lets nobody through until it is opened again. */
+  close(): void
+  open(): void
   stop(): void
 }
 
@@ -19,6 +22,7 @@ export async function startRelay(serverPort: number): Promise<Relay> {
   let connections = 0
   let received = 0
   let bytesLeft = Number.POSITIVE_INFINITY
+  let closed = false
 
   const cut = () => {
     for (const socket of sockets) socket.resetAndDestroy()
@@ -26,6 +30,10 @@ export async function startRelay(serverPort: number): Promise<Relay> {
   }
   const server = createServer((client) => {
     connections++
+    if (closed) {
+      client.resetAndDestroy()
+      return
+    }
     const upstream = connect(serverPort, '127.0.0.1')
     for (const socket of [client, upstream]) {
       sockets.add(socket)
@@ -55,6 +63,13 @@ export async function startRelay(serverPort: number): Promise<Relay> {
     cut,
     cutAfter(bytes) {
       bytesLeft = bytes
+    },
+    close() {
+      closed = true
+      cut()
+    },
+    open() {
+      closed = false
     },
     stop() {
       cut()

@@ -94,7 +94,6 @@ function start(): void {
       updates.checkOnResume()
     }
   })
-  // TypeScript only knows the event's Linux form; macOS sends it, too.
   powerMonitor.on('shutdown', () => lifecycle.systemShutdown())
   app.on('activate', (_event, hasVisibleWindows) => {
     if (!hasVisibleWindows) windows.showMainWindow()

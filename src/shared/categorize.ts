@@ -180,7 +180,7 @@ export function ruleCategory(full: CategorizeInput): 'verification' | 'social' |
 }
 
 /** What the mail most likely is when no rule knows it. */
-export function guessCategory(full: CategorizeInput): 'important' | 'updates' | 'promotions' {
+function guessCategory(full: CategorizeInput): 'important' | 'updates' | 'promotions' {
   const input = capped(full)
   if (input.hasCalendarInvite) return 'important'
   const bulk = isBulk(input)

@@ -3,7 +3,7 @@ export interface MailAddress {
   readonly email: string
 }
 
-export const MAX_EMAIL_LENGTH = 254
+const MAX_EMAIL_LENGTH = 254
 const MAX_LOCAL_PART_LENGTH = 64
 
 const LOCAL_PART = /^[\w`!#$%&'*+/=?^{|}~-]+(?:\.[\w`!#$%&'*+/=?^{|}~-]+)*$/

@@ -13,7 +13,7 @@ import { accountSchema, oauthTokenKey, passwordKey, sameSignIn, usesOAuth } from
 import type { MailCredential, OAuthGrant } from './credentials.ts'
 import { resolveServers } from './resolve-servers.ts'
 
-export const ACCOUNT_DETAILS_PREFIX = 'Check the account details'
+const ACCOUNT_DETAILS_PREFIX = 'Check the account details'
 
 export const RECONNECT_GMAIL_MESSAGE =
   'Reconnect this Gmail account in Settings → Account to use the current Gmail API permissions.'

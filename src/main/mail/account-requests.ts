@@ -61,7 +61,7 @@ function registerOAuthRequests(
 }
 
 /** Resolves when every server that the account needs accepts the sign-in. */
-export async function verifyCredentials(
+async function verifyCredentials(
   services: MailServices,
   account: MailAccount,
   credential: MailCredential

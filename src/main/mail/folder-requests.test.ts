@@ -169,6 +169,17 @@ describe.each([
     expect(await inFolder('Archive')).toEqual(['one', 'two'])
   })
 
+  test('messages move also when another client has just deleted one of them', async () => {
+    for (const subject of ['one', 'two', 'three']) put(subject)
+    await sync()
+    await other.connect()
+    await other.mailboxOpen('INBOX')
+    await other.messageDelete('2', { uid: true })
+    await backEnd.request('mail:move', { accountId, folder: 'INBOX', uids: [1, 2, 3], target: 'archive' })
+    expect(subjects((await sync()).messages)).toEqual([])
+    expect(subjects((await sync({ folder: 'Archive' })).messages)).toEqual(['one', 'three'])
+  })
+
   test('a folder that was renamed meanwhile is looked up again', async () => {
     put('one')
     put('two')

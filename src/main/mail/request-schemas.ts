@@ -18,6 +18,7 @@ import {
   MAX_COMPOSE_ATTACHMENTS,
   TOO_LARGE_TOTAL_MESSAGE
 } from '../../shared/attachment-limits.ts'
+import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar-invite.ts'
 import { isValidEmail, type MailAddress } from '../../shared/email-address.ts'
 import { splitMessageIds } from '../../shared/mail-ids.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
@@ -43,25 +44,25 @@ const text = (maxLength: number, minLength = 0) => z.string().min(minLength).max
 
 export const accountIdSchema = text(200, 1)
 export const folderSchema = text(1000, 1)
-export const uidSchema = z.int().min(1).max(MAX_UID)
+const uidSchema = z.int().min(1).max(MAX_UID)
 export const uidsSchema = z.array(uidSchema).max(MAX_LISTED_MESSAGES)
 /** 0 stands for none, as on messages of the Gmail API. */
-export const legacyUidSchema = z.int().min(0).max(MAX_UID)
+const legacyUidSchema = z.int().min(0).max(MAX_UID)
 export const uidValiditySchema = z.int().min(0)
-export const gmailMessageIdSchema = text(300, 1).regex(/^\S*$/)
+const gmailMessageIdSchema = text(300, 1).regex(/^\S*$/)
 export const gmailMessageIdsSchema = z.array(gmailMessageIdSchema).max(MAX_LISTED_MESSAGES)
-export const gmailCursorSchema = text(1_000_000, 1).regex(/^[^\r\n]*$/)
+const gmailCursorSchema = text(1_000_000, 1).regex(/^[^\r\n]*$/)
 export const requestIdSchema = text(100, 1).regex(/^[\w-]*$/)
-export const pageLimitSchema = z.int().min(1).max(MAX_PAGE_SIZE)
+const pageLimitSchema = z.int().min(1).max(MAX_PAGE_SIZE)
 
-export const addressSchema = z.object({
+const addressSchema = z.object({
   name: text(500)
     .regex(/^[^\r\n]*$/, 'must be a single line')
     .exactOptional(),
   email: z.string().trim().refine(isValidEmail, 'Invalid email address')
 }) satisfies z.ZodType<MailAddress>
 
-export const recipientsSchema = z.array(addressSchema).max(500)
+const recipientsSchema = z.array(addressSchema).max(500)
 
 export const syncRequestSchema = z.object({
   accountId: accountIdSchema,
@@ -93,7 +94,7 @@ export const fetchOlderRequestSchema = z
     message: 'Choose a valid history cursor'
   }) satisfies z.ZodType<FetchOlderRequest>
 
-export function isValidMailDateRange({ since, before }: MailDateRange): boolean {
+function isValidMailDateRange({ since, before }: MailDateRange): boolean {
   const isMailTime = (time: number | undefined) =>
     time === undefined || (Number.isInteger(time) && Math.abs(time) < MAX_MAIL_TIME)
   if (!isMailTime(since) || !isMailTime(before)) return false
@@ -139,7 +140,7 @@ export const moveRequestSchema = z.object({
   uidValidity: uidValiditySchema.exactOptional()
 }) satisfies z.ZodType<MoveRequest>
 
-export const outgoingAttachmentSchema = z.object({
+const outgoingAttachmentSchema = z.object({
   filename: text(1000).transform(safeFilename),
   contentType: text(300).transform((type) => {
     const lowerCase = type.toLowerCase()
@@ -159,7 +160,7 @@ export function totalBytes(files: readonly OutgoingAttachment[]): number {
   return files.reduce((total, { content }) => total + content.byteLength, 0)
 }
 
-export const forwardedAttachmentsSchema = z.object({
+const forwardedAttachmentsSchema = z.object({
   ...messageReference,
   attachmentIds: z.array(attachmentIdSchema).min(1).max(MAX_COMPOSE_ATTACHMENTS)
 }) satisfies z.ZodType<ForwardedAttachments>
@@ -202,13 +203,13 @@ function trimReferences(references: readonly unknown[]): string[] {
   return ids.length > MAX_REFERENCES ? [...ids.slice(0, 1), ...ids.slice(1 - MAX_REFERENCES)] : ids
 }
 
-export const calendarInviteSchema = z.object({
+const calendarInviteSchema = z.object({
   uid: text(1000),
-  title: text(1000),
+  title: text(MAX_TITLE_CHARS),
   start: z.number(),
   end: z.number(),
   allDay: z.boolean(),
-  location: text(5000).exactOptional(),
+  location: text(MAX_LOCATION_CHARS).exactOptional(),
   description: text(100_000).exactOptional(),
   organizer: addressSchema.exactOptional(),
   meetingUrl: text(4000).exactOptional(),

@@ -15,6 +15,7 @@ import { usesGmailApi } from './choose-transport.ts'
 import type { ImapService } from './imap/imap-service.ts'
 import type { MailServices } from './mail-services.ts'
 import { extractAttachments } from './message/attachments.ts'
+import { NOT_AN_INVITATION_MESSAGE } from './message/invitation-reply.ts'
 import { describeError, register } from './register-request.ts'
 import { rsvpRequestSchema, sendRequestSchema, totalBytes } from './request-schemas.ts'
 
@@ -42,7 +43,7 @@ export function registerSendingRequests(ipc: TrustedIpc, services: MailServices)
   register(ipc, IPC.mailRsvp, async (args) => {
     const [{ accountId, invite, status, attendee, gmailThreadId }] = parse(z.tuple([rsvpRequestSchema]), args)
     if (invite.method.trim().toUpperCase() !== 'REQUEST') {
-      throw new UserFacingError('Only meeting invitations can be answered.')
+      throw new UserFacingError(NOT_AN_INVITATION_MESSAGE)
     }
     const account = accounts.get(accountId)
     const viaGmail = usesGmailApi(account)

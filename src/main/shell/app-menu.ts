@@ -6,7 +6,7 @@ type MenuCommand = Exclude<AppCommand, { readonly type: 'open-mail' }>
 type Item = MenuItemConstructorOptions
 
 /** The ids of the items that send a command of their own; one with a desktop command is named after it. */
-export const MENU_ITEM_IDS = {
+const MENU_ITEM_IDS = {
   'new-message': 'new-message',
   'open-settings': 'settings',
   'focus-search': 'search-mail',
@@ -15,7 +15,7 @@ export const MENU_ITEM_IDS = {
   'show-shortcuts': 'keyboard-shortcuts'
 } as const satisfies Readonly<Record<Exclude<MenuCommand['type'], 'desktop-command'>, string>>
 
-export const WEBSITE_ITEM_ID = 'website'
+const WEBSITE_ITEM_ID = 'website'
 
 interface AppMenuOptions {
   readonly platform: NodeJS.Platform

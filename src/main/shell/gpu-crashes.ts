@@ -14,7 +14,7 @@ export type GpuCrashStore = JsonStore<{ gpu: GpuCrashRecord }>
 export type GpuFallback = 'none' | 'disable-gpu-compositing' | 'disable-hardware-acceleration'
 
 /** The length of the present run of crashes, each less than a day after the one before. */
-export function recentCrashes(record: unknown, now: number): number {
+function recentCrashes(record: unknown, now: number): number {
   const { count, lastAt } = (record ?? {}) as { readonly count?: unknown; readonly lastAt?: unknown }
   if (typeof count !== 'number' || typeof lastAt !== 'number') return 0
   if (!Number.isFinite(count) || !Number.isFinite(lastAt) || lastAt <= 0) return 0

@@ -12,7 +12,7 @@ export function appUserModelId(packaged: boolean, execPath: string): string {
   return packaged ? APP_USER_MODEL_ID : execPath
 }
 
-export function windowIconPath(options: {
+function windowIconPath(options: {
   readonly packaged: boolean
   readonly resourcesPath: string
   readonly appPath: string

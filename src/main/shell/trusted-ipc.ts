@@ -28,7 +28,7 @@ export interface TrustedIpc {
  * Only the main frame of the application's own page may ask for anything. Both the frame and its address
  * count: mail is shown in frames that share the page's origin.
  */
-export function isTrustedSender({ senderFrame }: RequestSender, page: PageAddress): boolean {
+function isTrustedSender({ senderFrame }: RequestSender, page: PageAddress): boolean {
   if (!senderFrame || senderFrame.parent !== null) return false
   if (page.devServer === null) return senderFrame.url.replace(/[?#].*$/s, '') === page.fileUrl
   const origin = URL.parse(senderFrame.url)?.origin

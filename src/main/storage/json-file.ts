@@ -20,7 +20,7 @@ const OWNER_ONLY = 0o600
  * before the new name points to them: a power cut leaves either the old file or the new one.
  * `beforeReplacing` runs once nothing but the renaming is left to do.
  */
-export function writeJsonAtomic(file: string, data: JsonObject, beforeReplacing = () => {}): void {
+function writeJsonAtomic(file: string, data: JsonObject, beforeReplacing = () => {}): void {
   mkdirSync(dirname(file), { recursive: true })
   const temporary = `${file}.tmp`
   rmSync(temporary, { force: true })

@@ -48,13 +48,17 @@ export function PasswordStep({ provider, onProviderChange, onBack, onAdded, onBu
     onProviderChange(next)
   }
 
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     const input = buildInput(provider, fields, servers)
     if (typeof input === 'string') {
       setError(input)
-      // The fields that it speaks of may be folded away.
-      if (input === INVALID_SERVERS_MESSAGE) setAdvanced(true)
+      if (input === INVALID_SERVERS_MESSAGE) {
+        // The fields that it speaks of may be folded away, or below the edge of a low window.
+        setAdvanced(true)
+        const form = event.currentTarget
+        requestAnimationFrame(() => form.querySelector<HTMLElement>('[aria-label="IMAP server"]')?.focus())
+      }
       return
     }
     void run(async () => onAdded(await getBridge().accounts.add(input)), 'Could not add the account.')

@@ -1,15 +1,17 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
+import { PANE_LIMITS, RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { useIsWide } from '../kit/use-is-wide.ts'
 import { MailListPane } from '../mail-list/mail-list-pane.tsx'
 import { ReaderPane } from '../reader/reader-pane.tsx'
 import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
-import { keepFocus } from './keep-focus.ts'
+import { keepKeyboardPlace } from './keep-keyboard-place.ts'
 import { SidebarRail } from './rail.tsx'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import { Toasts } from './toasts.tsx'
@@ -17,14 +19,20 @@ import { Toasts } from './toasts.tsx'
 /** The whole window below the root. */
 export function AppShell() {
   useShortcuts()
-  useEffect(keepFocus, [])
+  useEffect(keepKeyboardPlace, [])
   const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
   const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
   const readerOpen = useReaderOpen()
-  const expanded = readerExpanded && readerOpen
+  const frame = useRef<HTMLDivElement>(null)
+  const fitsAll = useIsWide(
+    frame,
+    (collapsed ? RAIL_WIDTH : PANE_LIMITS.sidebar.min) + PANE_LIMITS.list.min + READER_MIN_WIDTH
+  )
+  // The smallest window has room for all panes, until its text is enlarged.
+  const expanded = readerOpen && (readerExpanded || !fitsAll)
   return (
     <>
-      <div className="flex h-full">
+      <div ref={frame} className="flex h-full">
         {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
         <main className="contents">
           {!expanded && <MailListPane fill={!readerOpen} />}

@@ -1,3 +1,4 @@
+import { MotionConfig } from 'motion/react'
 import { useEffect } from 'react'
 import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
 import { TooltipProvider } from '../kit/tooltip.tsx'
@@ -21,18 +22,20 @@ export function App() {
   }, [])
 
   return (
-    <TooltipProvider delayDuration={TOOLTIP_DELAY_MS}>
-      <ErrorBoundary
-        fallback={() => (
-          <PaneError
-            message="Pelliwick ran into a problem."
-            retryLabel="Reload"
-            onRetry={() => window.location.reload()}
-          />
-        )}
-      >
-        <AppShell />
-      </ErrorBoundary>
-    </TooltipProvider>
+    <MotionConfig reducedMotion="user">
+      <TooltipProvider delayDuration={TOOLTIP_DELAY_MS}>
+        <ErrorBoundary
+          fallback={() => (
+            <PaneError
+              message="Pelliwick ran into a problem."
+              retryLabel="Reload"
+              onRetry={() => window.location.reload()}
+            />
+          )}
+        >
+          <AppShell />
+        </ErrorBoundary>
+      </TooltipProvider>
+    </MotionConfig>
   )
 }

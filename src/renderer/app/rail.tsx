@@ -3,6 +3,7 @@ import { isBuilt } from '../../shared/not-yet.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { ComposeIcon } from '../kit/icons.tsx'
+import { RAIL_WIDTH } from '../kit/pane-widths.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import { useUi } from '../state/ui.ts'
 import { SettingsButton } from './sidebar/settings-button.tsx'
@@ -15,7 +16,8 @@ export function SidebarRail() {
   return (
     <aside
       aria-label="Sidebar"
-      className="drag-region flex w-[84px] shrink-0 flex-col items-center gap-3 pt-[68px] pb-3"
+      style={{ width: RAIL_WIDTH }}
+      className="drag-region flex shrink-0 flex-col items-center gap-3 pt-[68px] pb-3"
     >
       <IconButton
         label={`Show sidebar (${comboLabel(['Meta', '/'])})`}

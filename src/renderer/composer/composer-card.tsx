@@ -57,7 +57,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
     editor?.commands.focus()
   }
   const pickFiles = () => picker.current?.click()
-  const pressKey = (event: KeyboardEvent) => {
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key === 'Tab' && !event.shiftKey) goToNextField(event)
     if (!isAttachShortcut(event) || sending) return
     event.preventDefault()
     pickFiles()
@@ -159,6 +160,20 @@ function DropOverlay() {
       </span>
     </div>
   )
+}
+
+/**
+ * Whoever has written an address goes on to the next field, past all the buttons in between. On the way back
+ * the Tab key stops at each of them.
+ */
+function goToNextField(event: KeyboardEvent<HTMLElement>): void {
+  const { currentTarget, target } = event
+  if (!(target instanceof HTMLInputElement)) return
+  const fields = Array.from(currentTarget.querySelectorAll<HTMLInputElement>('input:not([type="file"])'))
+  const next = fields[fields.indexOf(target) + 1]
+  if (!next) return
+  event.preventDefault()
+  next.focus()
 }
 
 /** "Add attachment" while the card has the focus; elsewhere the same keys archive. */

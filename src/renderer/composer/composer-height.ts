@@ -25,7 +25,7 @@ export function composerMinHeight({ cc, bcc, attachments }: CardRows): number {
 }
 
 /** `room` is the height of the reader's area. */
-export function maxComposerHeight(room: number): number {
+function maxComposerHeight(room: number): number {
   return room - EMAIL_MIN_HEIGHT - COMPOSER_MARGIN
 }
 

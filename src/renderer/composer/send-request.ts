@@ -23,7 +23,7 @@ export function sendRequest(draft: ComposeDraft, recipients: SendRecipients): Se
 }
 
 /** Picked files go along with their bytes; of forwarded ones the main process fetches those that are left. */
-export function outgoingAttachments({
+function outgoingAttachments({
   attachments,
   forwardOf
 }: Pick<ComposeDraft, 'attachments' | 'forwardOf'>): Pick<SendRequest, 'attachments' | 'forwarded'> {

@@ -18,6 +18,9 @@ export const DEFAULT_PANE_WIDTHS: PaneWidths = {
 /** The least width of the reader and of what takes its place. */
 export const READER_MIN_WIDTH = 540
 
+/** The column in place of a hidden sidebar. */
+export const RAIL_WIDTH = 84
+
 const KEY_STEP = 16
 
 /** A width within the pane's limits; its least width wins over a lack of room. */

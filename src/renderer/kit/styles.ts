@@ -6,17 +6,18 @@ export const FOCUS_RING = 'outline-focus outline-offset-1 focus-visible:outline-
 export const INNER_FOCUS_RING = 'outline-focus -outline-offset-2 focus-visible:outline-2'
 
 const button = `no-drag inline-flex shrink-0 items-center justify-center gap-1.5 whitespace-nowrap transition-colors disabled:opacity-50 ${FOCUS_RING}`
+const pill = `${button} rounded-full forced-colors:border`
 
 export const fieldClass = `h-10 w-full min-w-0 select-text rounded-full border border-transparent bg-fill px-4 text-ink transition-colors placeholder:text-muted focus:border-accent focus:outline-hidden disabled:opacity-60`
 /** A field inside a card. */
 export const cardField = fieldClass.replace('bg-fill', 'bg-surface')
 
-export const primaryButton = `${button} h-10 rounded-full bg-accent px-5 font-semibold text-white enabled:hover:bg-accent-hover`
-export const secondaryButton = `${button} h-10 rounded-full bg-fill px-5 font-medium text-ink enabled:hover:bg-fill-strong`
-export const pillPrimary = `${button} h-9 rounded-full bg-accent px-4 font-semibold text-white enabled:hover:bg-accent-hover`
-export const pillTinted = `${button} h-8 rounded-full bg-fill px-3.5 font-medium text-ink enabled:hover:bg-fill-strong`
+export const primaryButton = `${pill} h-10 bg-accent px-5 font-semibold text-white enabled:hover:bg-accent-hover`
+export const secondaryButton = `${pill} h-10 bg-fill px-5 font-medium text-ink enabled:hover:bg-fill-strong`
+export const pillPrimary = `${pill} h-9 bg-accent px-4 font-semibold text-white enabled:hover:bg-accent-hover`
+export const pillTinted = `${pill} h-8 bg-fill px-3.5 font-medium text-ink enabled:hover:bg-fill-strong`
 export const linkButton = `${button} rounded-sm font-medium text-accent-ink enabled:hover:underline`
-export const quietButton = `${button} h-8 rounded-full px-3 text-muted enabled:hover:bg-fill enabled:hover:text-ink`
+export const quietButton = `${pill} h-8 px-3 text-muted enabled:hover:bg-fill enabled:hover:text-ink`
 
 export const errorNote = 'rounded-2xl bg-danger-soft px-4 py-2.5 text-danger text-sm'
 export const rowSeparator = 'border-line border-b-[0.5px] last:border-b-0'

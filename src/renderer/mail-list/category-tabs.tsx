@@ -29,6 +29,10 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
       role="tablist"
       aria-label="Mail categories"
       onKeyDown={stepWithArrows}
+      // A plain wheel is all that many have to reach the last tabs in a narrow pane.
+      onWheel={({ currentTarget, deltaX, deltaY }) => {
+        if (deltaX === 0) currentTarget.scrollLeft += deltaY
+      }}
       className="flex shrink-0 gap-1 overflow-x-auto px-4 pb-2 [scrollbar-width:none]"
     >
       {tabs.map(({ id, label, unread: count }) => (
@@ -43,7 +47,11 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
         >
           {label}
           {id !== shown && count > 0 && (
-            <span role="img" aria-label="Has unread" className="size-1.5 rounded-full bg-accent" />
+            <span
+              role="img"
+              aria-label="Has unread"
+              className="size-1.5 rounded-full bg-accent forced-colors:bg-[CanvasText]"
+            />
           )}
         </button>
       ))}

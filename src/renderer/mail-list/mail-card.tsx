@@ -33,10 +33,10 @@ export const MailCard = memo(function MailCard(props: RowProps) {
           {rowHasFiles(message) && <FilesMark />}
           <Time date={message.date} />
         </span>
-        <span className={`line-clamp-2 leading-snug ${seen ? '' : 'font-semibold'}`}>
+        <span className={`line-clamp-2 break-words leading-snug ${seen ? '' : 'font-semibold'}`}>
           {conversation.subject || '(no subject)'}
         </span>
-        <span className="line-clamp-2 text-muted">{message.snippet}</span>
+        <span className="line-clamp-2 break-words text-muted">{message.snippet}</span>
       </button>
     </PointedRow>
   )

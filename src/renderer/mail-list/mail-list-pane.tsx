@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { PANE_LIMITS } from '../kit/pane-widths.ts'
 import { ResizeHandle } from '../kit/resize-handle.tsx'
+import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { useApp } from '../state/app.ts'
 import { isFilterActive } from '../state/mail-filter.ts'
@@ -73,7 +74,8 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
       <div
         ref={scrollArea}
         data-mail-list-scroll
-        className="min-h-0 flex-1 overflow-y-auto px-2 [overflow-anchor:none]"
+        tabIndex={-1}
+        className={`min-h-0 flex-1 overflow-y-auto px-2 [overflow-anchor:none] ${INNER_FOCUS_RING}`}
       >
         {rows?.length === 0 && (
           <EmptyState

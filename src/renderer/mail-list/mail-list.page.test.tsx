@@ -46,6 +46,9 @@ const isInView = (uid: number) => {
   return place !== undefined && area !== undefined && place.top > area.top && place.bottom < area.bottom
 }
 
+/** So long after the last movement the list still takes itself for scrolling, and measures its lines later. */
+const SCROLLING_MS = 150
+
 async function scrollTo(uid: number): Promise<void> {
   const area = document.querySelector('[data-mail-list-scroll]')
   // Rows turn out higher or lower than expected once they are drawn, so this may take some steps.
@@ -66,6 +69,8 @@ async function scrollTo(uid: number): Promise<void> {
       return rests
     })
     .toBe(true)
+  const restsSince = performance.now()
+  await expect.poll(() => performance.now() - restsSince).toBeGreaterThan(SCROLLING_MS)
 }
 
 test('new mail shows itself at the top, and moves nothing for someone who has scrolled down', async () => {
@@ -82,12 +87,31 @@ test('new mail shows itself at the top, and moves nothing for someone who has sc
   expect(topOf(150)).toBeCloseTo(before, 0)
 })
 
-test('what is in view stays there when the rows change their height', async () => {
-  await scrollTo(150)
+test('the first line in view stays first when a mail opens beside the list and closes again', async () => {
+  const isOneLine = () => row(150).element().closest('button')?.offsetHeight === 48
   root.render(<MailListPane fill />)
-  await expect.poll(() => row(150).element().closest('button')?.offsetHeight).toBe(48)
-  await expect.poll(() => isInView(150)).toBe(true)
+  await scrollTo(150)
+  await expect.poll(isOneLine).toBe(true)
+  const first = firstInView()
+
+  useUi.getState().selectMail(arrived(150).id)
+  root.render(<MailListPane fill={false} />)
+  await expect.poll(isOneLine).toBe(false)
+  await expect.poll(firstInView).toBe(first)
+
+  useUi.getState().selectMail(null)
+  root.render(<MailListPane fill />)
+  await expect.poll(isOneLine).toBe(true)
+  await expect.poll(firstInView).toBe(first)
 })
+
+/** The mail whose row the upper edge of the list cuts or touches. */
+function firstInView(): string | undefined {
+  const { top = 0 } = document.querySelector('[data-mail-list-scroll]')?.getBoundingClientRect() ?? {}
+  return [...document.querySelectorAll<HTMLElement>('[data-mail-id]')]
+    .filter((each) => each.getBoundingClientRect().bottom > top)
+    .toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]?.dataset.mailId
+}
 
 test('no line leaves a gap or covers the next when the rows change their height', async () => {
   root.render(<MailListPane fill />)

@@ -108,7 +108,9 @@ function TwoLines({ message, conversation, checked = false, selectMode, outgoing
           <Time date={message.date} />
         </span>
         <span className="flex items-end gap-2">
-          <span className={`line-clamp-2 min-w-0 flex-1 leading-snug ${seen ? 'text-muted' : 'font-medium'}`}>
+          <span
+            className={`line-clamp-2 min-w-0 flex-1 break-words leading-snug ${seen ? 'text-muted' : 'font-medium'}`}
+          >
             {conversation.subject || '(no subject)'}
           </span>
           {rowHasFiles(message) && <FilesMark />}
@@ -141,7 +143,11 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
 
 export function UnreadDot({ className }: { readonly className: string }) {
   return (
-    <span role="img" aria-label="Unread" className={`absolute left-1.5 size-2 rounded-full bg-accent ${className}`} />
+    <span
+      role="img"
+      aria-label="Unread"
+      className={`absolute left-1.5 size-2 rounded-full bg-accent forced-colors:bg-[CanvasText] ${className}`}
+    />
   )
 }
 

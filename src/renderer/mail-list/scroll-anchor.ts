@@ -16,7 +16,8 @@ export function useScrollAnchor(
 ): void {
   const anchor = useRef<{ readonly key: string; readonly start: number } | null>(null)
   const drawn = useRef({ lines, variant })
-  // Where lines come or go, rows that are measured in the same drawing move the anchor, too: once is enough.
+  // A line above the view that turns out higher or lower moves the view by itself. In a drawing in which lines come
+  // and go it must not: that is part of the way that the anchor has moved.
   if (drawn.current.lines !== lines) list.shouldAdjustScrollPositionOnItemSizeChange = () => false
 
   useLayoutEffect(() => {
@@ -34,7 +35,7 @@ export function useScrollAnchor(
       if (index > 0) list.scrollToIndex(index, { align: 'start' })
       return
     }
-    // Reckons in what has just been measured.
+    // Asking for the height takes in what has just been measured.
     list.getTotalSize()
     const moved = (list.measurementsCache[index]?.start ?? start) - start
     if (area.scrollTop > 0 && moved !== 0) area.scrollTop += moved
@@ -54,9 +55,13 @@ function scrollToSelection(list: ListVirtualizer, lines: ListLines, mailId: stri
   const index = lines.indexOf(mailId)
   if (index === -1) return
   const top = lines.at(index - 1)?.kind === 'header' ? index - 1 : index
-  const start = list.measurementsCache[top]?.start ?? 0
-  if (start < (list.scrollOffset ?? 0)) list.scrollToIndex(top, { align: 'start' })
-  else list.scrollToIndex(index, { align: 'auto' })
+  // The list itself learns only with the next event where it has been scrolled to.
+  const { scrollTop = 0, clientHeight = 0 } = list.scrollElement ?? {}
+  list.getTotalSize()
+  const { measurementsCache } = list
+  // With nothing to do it gets no command: that would end the one which holds the first line in its place.
+  if ((measurementsCache[top]?.start ?? 0) < scrollTop) list.scrollToIndex(top, { align: 'start' })
+  else if ((measurementsCache[index]?.end ?? 0) > scrollTop + clientHeight) list.scrollToIndex(index, { align: 'end' })
 }
 
 /** Follows the open mail and the moving end of a checked range; never a change of the lines alone. */
@@ -70,13 +75,16 @@ export function useKeepInView(
   const latest = useRef(lines)
   latest.current = lines
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the variant moves every line.
+  const drawnVariant = useRef(variant)
   useEffect(() => {
+    const isRedrawn = drawnVariant.current !== variant
+    drawnVariant.current = variant
     // A mail that was just closed has given the keyboard back to its row.
     const mailId = selectedMailId ?? focusedMailId()
     if (mailId === undefined) return
-    scrollToSelection(list, latest.current, mailId)
-    // The heights around it are known only once it has been drawn.
+    // Heights are guesses until the lines have been drawn. Right after a change of the variant all of them are, and
+    // would move the view for nothing.
+    if (!isRedrawn) scrollToSelection(list, latest.current, mailId)
     const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, mailId))
     return () => cancelAnimationFrame(frame)
   }, [list, selectedMailId, variant])

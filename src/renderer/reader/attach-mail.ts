@@ -60,6 +60,9 @@ function serveDocument(frame: HTMLIFrameElement, document: Document, allowRemote
   document.addEventListener('click', onClick, { signal })
   document.addEventListener('auxclick', onClick, { signal })
   document.addEventListener('keydown', (event) => forwardKeydown(frame, event), { signal })
+  // What floats over the window closes at a click beside it, and the mail is beside it.
+  const repeat = ({ type }: Event) => frame.dispatchEvent(new PointerEvent(type, { bubbles: true }))
+  for (const type of ['pointerdown', 'click']) document.addEventListener(type, repeat, { signal })
   const stops = [
     height.stop,
     useTheme.subscribe(showTheme),

@@ -14,5 +14,7 @@ export function markFrameFocus(frame: HTMLIFrameElement, document: Document, sig
   window.addEventListener('keydown', onKeyDown, { capture: true, signal })
   const inside = document.defaultView
   inside?.addEventListener('focus', () => frame.toggleAttribute('data-tabbed', tabbing), { signal })
-  inside?.addEventListener('blur', () => frame.removeAttribute('data-tabbed'), { signal })
+  const unmark = () => frame.removeAttribute('data-tabbed')
+  inside?.addEventListener('blur', unmark, { signal })
+  document.addEventListener('focusin', unmark, { signal })
 }

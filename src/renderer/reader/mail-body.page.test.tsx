@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '../kit/theme.css'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { PopoverContent, PopoverRoot } from '../kit/popover.tsx'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useTheme } from '../state/theme.ts'
 import { makeMessage } from '../testing/make-message.ts'
@@ -73,12 +74,21 @@ test('a mail that was hidden for a while is still where the user had scrolled it
 })
 
 test('a mail that sizes itself by its window doesn’t drive the frame up for ever', async () => {
-  await show({ html: '<div style="height:130vh">Look!</div>' })
+  const mail = await show({ html: '<div style="height:130vh">Look!</div>' })
   await frames(12)
   const settled = height()
   expect(settled).toBeLessThan(700)
   await frames(12)
   expect(height()).toBe(settled)
+  // The rest of it can be reached.
+  expect(getComputedStyle(mail.documentElement).overflowY).toBe('auto')
+})
+
+test('a mail that stays wider has a scroll bar below it and none beside it', async () => {
+  const mail = await show({ html: '<div style="width:900px;height:300px">Wide</div>' })
+  await until(() => height() > 300)
+  const { clientWidth, clientHeight, scrollHeight } = mail.documentElement
+  expect([clientWidth, clientHeight]).toEqual([600, scrollHeight])
 })
 
 test('a mail wider than the reader gives way, and stops when there is room', async () => {
@@ -96,8 +106,8 @@ test('images shrink with the reader and keep the shape that the mail gives them'
     html: `<img ${picture(1, 1)} width="300" height="8"><img ${picture(1200, 600)} width="1200" height="600">
       <img ${picture(400, 200)} height="50"><img ${picture(400, 200)} width="100"><img ${picture(40, 20)}>`
   })
-  await until(() => Array.from(mail.images).every(({ naturalWidth }) => naturalWidth > 0))
-  expect(Array.from(mail.images, ({ width, height }) => [width, height])).toEqual([
+  const sizes = () => Array.from(mail.images, ({ width, height }) => [width, height])
+  await expect.poll(sizes).toEqual([
     [300, 8],
     [600, 300],
     [100, 50],
@@ -168,6 +178,38 @@ test('keys reach the window, those that edit stay in the mail', async () => {
   expect(press('[contenteditable]', 'e')).toBe(false)
   window.removeEventListener('keydown', onKeyDown)
   expect(pressed).toEqual(['e', 'Escape', 'k'])
+})
+
+test('the space bar turns the reader’s page', async () => {
+  host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
+  host.dataset.readerScroll = ''
+  const mail = await show({ html: '<div style="height:900px">Long</div>' })
+  await until(() => height() === 900)
+  const press = (shiftKey: boolean) =>
+    mail.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', shiftKey, bubbles: true, cancelable: true }))
+  press(false)
+  await until(() => host.scrollTop === 270)
+  press(true)
+  await until(() => host.scrollTop === 0)
+})
+
+test('a click into the mail closes what floats over the window', async () => {
+  const mail = await show({ html: '<p>Hello</p>' })
+  const floating = createRoot(document.body.appendChild(document.createElement('div')))
+  floating.render(
+    <PopoverRoot defaultOpen>
+      <PopoverContent>Choices</PopoverContent>
+    </PopoverRoot>
+  )
+  await until(() => document.querySelector('[role=dialog]'))
+  // Radix listens a moment later, or the click that opens would close again.
+  await until(() => {
+    for (const type of ['pointerdown', 'click']) {
+      mail.querySelector('p')?.dispatchEvent(new PointerEvent(type, { bubbles: true }))
+    }
+    return !document.querySelector('[role=dialog]')
+  })
+  floating.unmount()
 })
 
 test('a late document of an earlier text doesn’t keep the right one from being served', async () => {

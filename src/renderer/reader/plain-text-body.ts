@@ -29,7 +29,7 @@ export function plainTextWithFold(text: string, { expanded, render }: PlainTextO
 }
 
 /** The line where a quote begins that reaches to the end of the mail, or -1. */
-export function plainQuoteStart(lines: readonly string[]): number {
+function plainQuoteStart(lines: readonly string[]): number {
   const last = lines.findLastIndex((line) => !isBlank(line))
   const beforeQuote = lines.findLastIndex((line, index) => index <= last && !/^\s*>/.test(line))
   if (beforeQuote === last) return -1

@@ -4,7 +4,8 @@ import { useCompose } from '../composer/compose-store.ts'
 import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
 import { useLabels } from '../insights/use-labels.ts'
-import { READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { useUi } from '../state/ui.ts'
 import { type Conversation, useConversation } from '../sync/use-conversation.ts'
 import { useAutoMarkRead } from './auto-mark-read.ts'
@@ -27,7 +28,12 @@ export function ReaderPane() {
   const replyTarget = conversation?.messages.at(-1)
   const covered = hasDraft && layout === 'expanded'
   return (
-    <section aria-label="Reader" style={{ minWidth: READER_MIN_WIDTH }} className="flex flex-1 flex-col">
+    <section
+      aria-label="Reader"
+      // In a window enlarged so far that nothing else fits beside it, it takes what there is.
+      style={{ minWidth: `min(${READER_MIN_WIDTH}px, 100vw - ${RAIL_WIDTH}px)` }}
+      className="flex flex-1 flex-col"
+    >
       <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
         {conversation && (
@@ -37,7 +43,7 @@ export function ReaderPane() {
             tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
             // Out of sight it stays laid out, at its least height: a higher one could move the place that was reached.
-            className={`overflow-y-auto ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
+            className={`overflow-y-auto ${INNER_FOCUS_RING} ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
           >
             <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
               <ConversationView conversation={conversation} labels={labels} />

@@ -97,7 +97,7 @@ export class PelliwickDB extends Dexie {
     this.version(11).upgrade(repairImapCheckpoints)
     this.version(12).upgrade(reopenImapHistory)
     this.version(13).stores({
-      messages: `${MESSAGE_INDEXES}, ${UID_INDEX}, ${GMAIL_INDEXES}, pinnedAt, [folder+date]`,
+      messages: `${MESSAGE_INDEXES}, ${UID_INDEX}, ${GMAIL_INDEXES}, pinnedAt, [accountId+folder+date]`,
       heldMoves: '[moveId+id], accountId'
     })
   }

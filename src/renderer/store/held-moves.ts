@@ -1,10 +1,10 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
 import type { PelliwickDB } from './database.ts'
+import { deleteKeys } from './delete-keys.ts'
 import { folderKey } from './mail-keys.ts'
 import { rememberMetadata } from './mail-metadata.ts'
 import { gmailCopies } from './merge-gmail-message.ts'
-import type { MessageBody, MessageRow } from './message-row.ts'
-import { deleteMessages, restoreMessages } from './messages.ts'
+import type { MessageRow } from './message-row.ts'
 import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { slicesOf } from './slices.ts'
 import { isGmailCheckpoint, type SyncState } from './sync-state.ts'
@@ -20,13 +20,13 @@ export interface HeldMove {
   readonly id: string
   readonly accountId: string
   readonly row: MessageRow
-  readonly body?: MessageBody
   readonly target: MoveTarget
 }
 
 /**
- * Takes messages out of the cache for a move and keeps them aside until it is settled. Their summaries stay: an
- * undo brings the messages back under the same ids. Runs in the caller's transaction.
+ * Takes messages out of the cache for a move and keeps their rows aside until it is settled. Their bodies and
+ * summaries stay where they are: an undo brings the messages back under the same ids, and copying bodies would
+ * take longer than all the rest. Runs in the caller's transaction.
  */
 export async function detachMessages(
   database: PelliwickDB,
@@ -35,12 +35,8 @@ export async function detachMessages(
   target: MoveTarget
 ): Promise<void> {
   for (const slice of slicesOf(rows)) {
-    const bodies = await database.bodies.bulkGet(slice.map(({ id }) => id))
     await database.heldMoves.bulkPut(
-      slice.map((row, index): HeldMove => {
-        const body = bodies[index]
-        return { moveId, id: row.id, accountId: row.accountId, row, ...(body && { body }), target }
-      })
+      slice.map((row): HeldMove => ({ moveId, id: row.id, accountId: row.accountId, row, target }))
     )
   }
   // Their copies in the target folder inherit from what is remembered here.
@@ -48,8 +44,8 @@ export async function detachMessages(
     database,
     rows.filter(({ gmailMessageId }) => gmailMessageId !== undefined)
   )
-  await deleteMessages(
-    database,
+  await deleteKeys(
+    database.messages,
     rows.map(({ id }) => id)
   )
 }
@@ -60,8 +56,9 @@ export async function settleHeldMessages(
   moveId: string,
   rows: readonly MessageRow[]
 ): Promise<void> {
-  const { messages, todos, assistantChats, drafts, heldMoves } = database
-  await database.transaction('rw', messages, todos, assistantChats, drafts, heldMoves, async () => {
+  const { messages, bodies, todos, assistantChats, drafts, heldMoves } = database
+  const tables = [messages, bodies, todos, assistantChats, drafts, heldMoves]
+  await database.transaction('rw', tables, async () => {
     const replaced: ReplacedRow[] = []
     for (const source of rows.filter(({ gmailMessageId }) => gmailMessageId !== undefined)) {
       const [target] = await gmailCopies(database, source.accountId, source.gmailMessageId)
@@ -69,10 +66,14 @@ export async function settleHeldMessages(
     }
     await remapGmailReferences(database, replaced)
     await heldMoves.bulkDelete(rows.map(({ id }) => [moveId, id]))
+    await deleteLooseBodies(
+      database,
+      rows.map(({ id }) => id)
+    )
   })
 }
 
-/** Puts rows back whose move was undone or refused. */
+/** Puts rows back whose move was undone before their servers heard of it. */
 export async function putBackHeldMessages(
   database: PelliwickDB,
   moveId: string,
@@ -88,13 +89,17 @@ export async function putBackHeldMessages(
 }
 
 /**
- * Puts back what moves of an earlier page have left over, before anything is synced. Nobody knows whether
- * their servers still hold these messages in the folder, so the next sync of it asks about them first.
+ * Puts rows back whose move has failed or, where none are named, all that moves of an earlier page have left
+ * over. Nobody knows whether their servers still hold these messages in the folder, so the next sync of it asks
+ * about them first.
  */
-export async function restoreHeldMessages(database: PelliwickDB): Promise<void> {
+export async function restoreHeldMessages(
+  database: PelliwickDB,
+  keys?: readonly [moveId: string, id: string][]
+): Promise<void> {
   const { messages, bodies, syncStates, heldMoves } = database
   await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
-    const restored = await putBack(database, await heldMoves.toCollection().primaryKeys())
+    const restored = await putBack(database, keys ?? (await heldMoves.toCollection().primaryKeys()))
     for (const rows of Map.groupBy(restored, folderOf).values()) {
       const state = rows[0] && (await syncStates.get([rows[0].accountId, rows[0].folder]))
       if (state) await syncStates.put(await scanFrom(database, state, rows))
@@ -115,23 +120,30 @@ async function putBack(database: PelliwickDB, keys: readonly [string, string][])
   const restored: MessageRow[] = []
   for (const slice of slicesOf(keys)) {
     const held = (await heldMoves.bulkGet(slice)).filter((move) => move !== undefined)
-    const cached = new Set(
-      await messages
-        .where('id')
-        .anyOf(held.map(({ id }) => id))
-        .primaryKeys()
-    )
-    const missing = held.filter(({ id, row }) => numbering.get(folderOf(row)) === row.uidValidity && !cached.has(id))
-    const rows = missing.map(({ row }) => row)
-    await restoreMessages(
-      database,
-      rows,
-      missing.map(({ body }) => body)
-    )
+    const ids = held.map(({ id }) => id)
+    const cached = await cachedIds(database, ids)
+    const rows = held
+      .map(({ row }) => row)
+      .filter((row) => numbering.get(folderOf(row)) === row.uidValidity && !cached.has(row.id))
+    await messages.bulkPut(rows)
     await heldMoves.bulkDelete(slice)
+    await deleteLooseBodies(database, ids)
     restored.push(...rows)
   }
   return restored
+}
+
+/** Deletes those of these bodies whose messages have gone for good. */
+async function deleteLooseBodies(database: PelliwickDB, ids: readonly string[]): Promise<void> {
+  const cached = await cachedIds(database, ids)
+  await deleteKeys(
+    database.bodies,
+    ids.filter((id) => !cached.has(id))
+  )
+}
+
+async function cachedIds({ messages }: PelliwickDB, ids: readonly string[]): Promise<ReadonlySet<string>> {
+  return new Set(await messages.where('id').anyOf(ids).primaryKeys())
 }
 
 /** Sets the folder's walk through its flags back to right before the first of these rows. */

@@ -21,9 +21,8 @@ export interface LiveRowsSnapshot {
   readonly changes?: readonly number[]
 }
 
-/** What is read first, and how much of it the first screen needs: other accounts may have a folder of that name. */
+/** What is read first. */
 const FIRST_ROWS = 100
-const FIRST_SCREEN = 30
 /** So many rows are read in one go that the window never waits noticeably for them. */
 const ROWS_AT_ONCE = 500
 /** From here on it is quicker to sort everything than to place each conversation. */
@@ -120,36 +119,46 @@ export class LiveRows {
     return this.filling
   }
 
-  /** Reads them in one go: a filter in the query would have each row come on its own. */
   private async newest(folder: string): Promise<readonly MessageRow[]> {
-    for (let limit = FIRST_ROWS; ; limit *= 4) {
-      const rows = await this.database.messages
-        .where('[folder+date]')
-        .between([folder, Dexie.minKey], [folder, Dexie.maxKey])
-        .reverse()
-        .limit(limit)
-        .toArray()
-      const ours = rows.filter((row) => this.includes(row))
-      if (ours.length >= FIRST_SCREEN || rows.length < limit) return ours
-    }
+    const rows = await Promise.all(
+      (await this.accountsOf(folder)).map((accountId) =>
+        this.byDate(accountId, folder).reverse().limit(FIRST_ROWS).toArray()
+      )
+    )
+    return rows
+      .flat()
+      .sort((a, b) => b.date - a.date)
+      .slice(0, FIRST_ROWS)
   }
 
   private async *pages(folder: string): AsyncGenerator<readonly MessageRow[]> {
-    let from: number | typeof Dexie.minKey = Dexie.minKey
-    let size = ROWS_AT_ONCE
-    for (;;) {
-      const rows: readonly MessageRow[] = await this.database.messages
-        .where('[folder+date]')
-        .between([folder, from], [folder, Dexie.maxKey], true, true)
-        .limit(size)
-        .toArray()
-      yield rows
-      const last = rows.at(-1)
-      if (!last || rows.length < size) return
-      // The next page begins with this one's last date; where that date fills a page, it takes a larger one.
-      size = last.date === from ? size * 2 : ROWS_AT_ONCE
-      from = last.date
+    for (const accountId of await this.accountsOf(folder)) {
+      let from: number | typeof Dexie.minKey = Dexie.minKey
+      let size = ROWS_AT_ONCE
+      for (;;) {
+        const rows: readonly MessageRow[] = await this.byDate(accountId, folder, from).limit(size).toArray()
+        yield rows
+        const last = rows.at(-1)
+        if (!last || rows.length < size) break
+        // The next page begins with this one's last date; where that date fills a page, it takes a larger one.
+        size = last.date === from ? size * 2 : ROWS_AT_ONCE
+        from = last.date
+      }
     }
+  }
+
+  /** Account by account: one that has a full folder of the same name must not slow the others down. */
+  private byDate(accountId: string, folder: string, from: number | typeof Dexie.minKey = Dexie.minKey) {
+    return this.database.messages
+      .where('[accountId+folder+date]')
+      .between([accountId, folder, from], [accountId, folder, Dexie.maxKey], true, true)
+  }
+
+  private async accountsOf(folder: string): Promise<readonly string[]> {
+    const wanted = this.sources.filter((source) => source.folder === folder).map(({ accountId }) => accountId)
+    const named = wanted.filter((accountId) => accountId !== undefined)
+    if (named.length === wanted.length) return named
+    return (await this.database.messages.orderBy('accountId').uniqueKeys()).map(String)
   }
 
   private includes({ accountId, folder }: MessageRow): boolean {

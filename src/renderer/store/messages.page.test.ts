@@ -5,7 +5,6 @@ import { orphanedAccountIds, removeAccountData } from './account-data.ts'
 import type { AssistantChat } from './assistant-chat.ts'
 import { PelliwickDB } from './database.ts'
 import { detachMessages, putBackHeldMessages, settleHeldMessages } from './held-moves.ts'
-import { toRow } from './message-row.ts'
 import { findByMessageId, getFullMessage, putMessages, replaceBody } from './messages.ts'
 import { patchMessages, revertPatches } from './patch-messages.ts'
 import { saveInsight } from './save-insight.ts'
@@ -37,8 +36,7 @@ test('a message taken away for a move comes back as it was, and its summary neve
   const rows = await db.messages.toArray()
 
   await db.transaction('rw', db.tables, () => detachMessages(db, 'move', rows, 'trash'))
-  expect(await db.messages.count()).toBe(0)
-  expect(await db.bodies.count()).toBe(0)
+  expect(await getFullMessage(db, message.id)).toBeUndefined()
   expect(await db.mailMetadata.get(message.id)).toMatchObject({ row: rows[0], insight: { mailId: message.id } })
 
   await putBackHeldMessages(db, 'move', rows)
@@ -48,11 +46,16 @@ test('a message taken away for a move comes back as it was, and its summary neve
 })
 
 test('hundreds of messages are settled in one transaction', async () => {
-  const rows = Array.from({ length: 500 }, (_, uid) => toRow(makeMessage({ uid })))
+  await putMessages(
+    db,
+    Array.from({ length: 500 }, (_, uid) => makeMessage({ uid }))
+  )
+  const rows = await db.messages.toArray()
   await db.transaction('rw', db.tables, () => detachMessages(db, 'move', rows, 'trash'))
   expect(await db.heldMoves.count()).toBe(500)
   await settleHeldMessages(db, 'move', rows)
   expect(await db.heldMoves.count()).toBe(0)
+  expect(await db.bodies.count()).toBe(0)
 })
 
 test('a body never outlives its row', async () => {

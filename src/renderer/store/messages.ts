@@ -1,7 +1,7 @@
 import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
 import { INBOX } from './mail-keys.ts'
-import { joinBody, type MessageBody, type MessageRow, type StoredMessage, toBody, toRow } from './message-row.ts'
+import { joinBody, type MessageBody, type StoredMessage, toBody, toRow } from './message-row.ts'
 
 /** Stores messages, each in place of an earlier copy. A message's row and body always change together. */
 export async function putMessages(database: PelliwickDB, messages: readonly StoredMessage[]): Promise<void> {
@@ -17,18 +17,6 @@ export async function deleteMessages(database: PelliwickDB, ids: readonly string
   await database.transaction('rw', database.messages, database.bodies, async () => {
     await deleteKeys(database.messages, ids)
     await deleteKeys(database.bodies, ids)
-  })
-}
-
-/** Writes rows back that had been taken away, with those of their bodies that there are. */
-export async function restoreMessages(
-  database: PelliwickDB,
-  rows: readonly MessageRow[],
-  bodies: readonly (MessageBody | undefined)[]
-): Promise<void> {
-  await database.transaction('rw', database.messages, database.bodies, async () => {
-    await database.messages.bulkPut([...rows])
-    await database.bodies.bulkPut(bodies.filter((body) => body !== undefined))
   })
 }
 

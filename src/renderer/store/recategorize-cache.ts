@@ -2,6 +2,7 @@ import type { MailCategory } from '../../shared/categorize.ts'
 import { categorizeMail } from './categorize-mail.ts'
 import type { PelliwickDB, StoredInsight } from './database.ts'
 import type { MessageRow } from './message-row.ts'
+import { slicesOf } from './slices.ts'
 
 /** To be raised whenever the rules file mail differently. */
 const CATEGORY_RULES_VERSION = 2
@@ -35,14 +36,18 @@ async function findMisfiled(database: PelliwickDB, pageSize: number): Promise<re
 /** The rows may have changed since they were found, so they are judged once more. */
 function refile(database: PelliwickDB, ids: readonly string[]): Promise<number> {
   return database.transaction('rw', database.messages, database.insights, async () => {
-    const rows = await database.messages.bulkGet([...ids])
-    const insights = await database.insights.bulkGet([...ids])
-    const changed = rows.flatMap((row, index) => {
-      const category = row && categoryOf(row, insights[index])
-      return row && category && category !== row.category ? [{ ...row, category }] : []
-    })
-    await database.messages.bulkPut(changed)
-    return changed.length
+    let moved = 0
+    for (const slice of slicesOf(ids)) {
+      const rows = await database.messages.bulkGet(slice)
+      const insights = await database.insights.bulkGet(slice)
+      const changed = rows.flatMap((row, index) => {
+        const category = row && categoryOf(row, insights[index])
+        return row && category && category !== row.category ? [{ ...row, category }] : []
+      })
+      await database.messages.bulkPut(changed)
+      moved += changed.length
+    }
+    return moved
   })
 }
 

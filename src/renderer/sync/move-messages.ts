@@ -5,7 +5,7 @@ import { newId } from '../state/new-id.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { detachMessages, putBackHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
+import { detachMessages, putBackHeldMessages, restoreHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { isAlreadyIn } from './already-in.ts'
@@ -97,8 +97,8 @@ async function takeAway(
 ): Promise<Departure> {
   const moveId = newId()
   const sources = new Map(candidates.map((row) => [serverIdentity(row), row.folder]))
-  const { messages, bodies, insights, mailMetadata, heldMoves } = db
-  return db.transaction('rw', messages, bodies, insights, mailMetadata, heldMoves, async () => {
+  const { messages, insights, mailMetadata, heldMoves } = db
+  return db.transaction('rw', messages, insights, mailMetadata, heldMoves, async () => {
     const cached = await cachedProjections(db, candidates)
     const removed = cached.filter((row) => {
       const source = sources.get(serverIdentity(row))
@@ -146,7 +146,10 @@ async function putBackRefused(moveId: string, rows: readonly MessageRow[]): Prom
   // Or an answer that comes in between would bring them back without what only this computer knows.
   holdRows(ids)
   try {
-    await putBackHeldMessages(db, moveId, rows)
+    await restoreHeldMessages(
+      db,
+      ids.map((id) => [moveId, id])
+    )
   } finally {
     releaseRows(ids)
   }

@@ -15,7 +15,7 @@ export interface ResolvedClient {
 
 const ENVIRONMENT_PREFIX = { gmail: 'GOOGLE', outlook: 'MICROSOFT' } as const
 
-export const configKey = (provider: OAuthProvider): string => `oauth:${provider}:config`
+const configKey = (provider: OAuthProvider): string => `oauth:${provider}:config`
 
 /**
  * Decides which client registration a mailbox signs in with: the user's own, the environment's, or the one

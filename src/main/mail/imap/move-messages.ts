@@ -3,7 +3,7 @@ import type { SpecialUse } from '../../../shared/mail-message.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { assertConnected } from './imap-errors.ts'
 import { assertSameNumbering, type ImapSession, withFolder } from './imap-session.ts'
-import { formatUids } from './uid-set.ts'
+import { transferMessages } from './transfer-messages.ts'
 
 /** Where there is no archive, the folder with all mail serves as one. */
 const ARCHIVE_ROLES: readonly SpecialUse[] = ['archive', 'all']
@@ -15,8 +15,7 @@ export function moveMessages(session: ImapSession, { folder, uids, target, uidVa
     assertSameNumbering(mailbox, uidValidity)
     const destination = await destinationFor(session, target)
     if (destination === folder) return
-    // Without MOVE on the server this copies first, and removes only what was copied.
-    if (await session.client.messageMove(formatUids(uids), destination, { uid: true })) return
+    if (await transferMessages(session.client, uids, destination)) return
     // The destination may have been renamed or removed since the folders were listed.
     session.folders.forget()
     assertConnected(session.client)

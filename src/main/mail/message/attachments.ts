@@ -6,12 +6,14 @@ import type { AttachmentFile } from '../mail-transport.ts'
 import { isCalendarPart } from './invitation.ts'
 import { type ParsedAttachment, type ParsedMessage, parseSource } from './parse-source.ts'
 
+const MAX_SHOWN_FILENAME_CHARS = 1000
+
 /** The files of a message. The invitation itself, a calendar part without a name, is none. */
 export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMeta; content: Uint8Array }[] {
   const linked = new Set(cidLinks(message.html))
   const ids = new Set<string>()
   return message.attachments.flatMap((part, index) => {
-    const filename = readableFilename(part.filename ?? '').trim()
+    const filename = shownFilename(part)
     if (filename === '' && isCalendarPart(part)) return []
     const base = part.checksum ?? String(index)
     const id = ids.has(base) ? `${base}-${index}` : base
@@ -27,6 +29,12 @@ export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMet
     }
     return [{ meta, content: part.content }]
   })
+}
+
+/** The sender's own name for it, unless nobody could read it to its end. */
+function shownFilename({ filename = '' }: ParsedAttachment): string {
+  const name = readableFilename(filename).trim()
+  return name.length <= MAX_SHOWN_FILENAME_CHARS ? name : safeFilename(name)
 }
 
 /** Some mailers give every attachment a content id. Only what the HTML links to is shown there. */

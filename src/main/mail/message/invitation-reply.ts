@@ -42,7 +42,7 @@ export function invitationReply(
 }
 
 /** A stranger chose the title. It must not make the user send links in their own name. */
-export function replySafeTitle(title: string): string {
+function replySafeTitle(title: string): string {
   const words = title
     .replace(/\b(?:https?:\/\/|www\.)\S*/gi, ' ')
     .replace(/\s+/g, ' ')

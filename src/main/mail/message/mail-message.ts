@@ -2,6 +2,7 @@ import { categorize } from '../../../shared/categorize.ts'
 import { makeSnippet } from '../../../shared/html-to-text.ts'
 import { deriveThreadId, MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
+import { MAX_MESSAGE_ID_CHARS } from '../limits.ts'
 import { attachmentEntries } from './attachments.ts'
 import { bulkMarks } from './bulk-marks.ts'
 import { toMailFlags } from './flags.ts'
@@ -25,7 +26,6 @@ export interface MessageContext {
   readonly gmailLabelIds?: readonly string[]
 }
 
-const MAX_MESSAGE_ID_CHARS = 998
 const MAX_STORED_REFERENCES = 100
 
 /** Turns a parsed message, however odd, into the record that everything else works with. */
@@ -88,7 +88,8 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
 function firstMessageId(header: string): string {
   const end = header.indexOf('>')
   const start = header.lastIndexOf('<', end)
-  return start !== -1 && end - start > 1 ? header.slice(start, end + 1) : header
+  const id = start !== -1 && end - start > 1 ? header.slice(start, end + 1) : header
+  return id.length <= MAX_MESSAGE_ID_CHARS ? id : ''
 }
 
 /** The thread's first message and the latest ones before this one. */

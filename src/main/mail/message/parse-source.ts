@@ -10,10 +10,15 @@ import {
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { splitMessageIds } from '../../../shared/mail-ids.ts'
 import { cutText } from '../../../shared/text.ts'
+import { MAX_MESSAGE_ID_CHARS } from '../limits.ts'
 import { mailAddresses } from './addresses.ts'
+import { headerText } from './header-text.ts'
 
 /** The longest HTML and the longest text that are kept of a message. */
 export const MAX_BODY_CHARS = 2 * 1024 * 1024
+
+/** A subject may fill a megabyte, and then the window. With "Re:" before it, this much can still be sent. */
+const MAX_SUBJECT_CHARS = 900
 
 /** What a message holds. Whatever it lacks is empty. */
 export interface ParsedMessage {
@@ -82,12 +87,13 @@ async function collect(parser: MessageParser): Promise<ParsedMessage> {
     attachments.push({ ...part, contentType: part.contentType || '', content })
   }
   const { html = '', text = '', textConversionError } = body
+  const messageId = parser.messageId?.trim() ?? ''
   return {
     headerLines: parser.headerLines || [],
-    messageId: parser.messageId?.trim() ?? '',
+    messageId: messageId.length <= MAX_MESSAGE_ID_CHARS ? messageId : '',
     inReplyTo: parser.inReplyTo?.trim() ?? '',
     references: splitMessageIds(parser.references),
-    subject: parser.subject?.trim() ?? '',
+    subject: headerText(parser.subject ?? '', MAX_SUBJECT_CHARS),
     from: mailAddresses(parser.from),
     to: mailAddresses(parser.to),
     cc: mailAddresses(parser.cc),

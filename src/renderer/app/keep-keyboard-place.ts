@@ -3,6 +3,7 @@ import { useUi } from '../state/ui.ts'
 import { isBlocked, topmostDialog } from './commands/on-screen.ts'
 
 const ROW = '[data-testid="mail-row"]'
+const TAB_STOP = `${ROW}[tabindex="0"]`
 
 /** So long a row may take to be drawn, once the list has been told to scroll to it. */
 const MAX_FRAMES = 12
@@ -13,7 +14,7 @@ const MAX_VISITED = 100
  * Keeps the keyboard's place in the window: steps through the list take it along, and when the control that has it
  * goes away, it returns to where it was before.
  */
-export function keepFocus(): () => void {
+export function keepKeyboardPlace(): () => void {
   const listening = new AbortController()
   const { signal } = listening
   let visited: readonly HTMLElement[] = []
@@ -68,15 +69,15 @@ export function keepFocus(): () => void {
 
 /** Nothing has the focus, or what is about to go: the row or the text of the mail before. */
 function isLeftBehind(focused: Element | null): boolean {
-  return focused === null || focused.matches(`body, iframe, ${ROW}`)
+  return focused === null || focused.matches(`body, iframe, [data-mail-list-scroll], ${ROW}`)
 }
 
-/** The open mail's row, or the one that the Tab key would reach; at last the text, where no list stands beside it. */
+/** The open mail's row, or the one that the Tab key would reach; when none comes, the text or the empty list. */
 function placeOfMail(last: boolean): HTMLElement | null | undefined {
+  const find = (selector: string) => document.querySelector<HTMLElement>(selector)
   const { selectedMailId } = useUi.getState()
-  const row = selectedMailId === null ? null : findMailRow(selectedMailId)
-  if (row || (selectedMailId !== null && !last)) return row
-  return document.querySelector<HTMLElement>(`${ROW}[tabindex="0"], [data-reader-scroll]`)
+  const row = selectedMailId === null ? find(TAB_STOP) : findMailRow(selectedMailId)
+  return row || !last ? row : (find(TAB_STOP) ?? find('[data-reader-scroll]') ?? find('[data-mail-list-scroll]'))
 }
 
 /** Some controls are replaced by one that takes their work back; both name the same place. */

@@ -1,0 +1,177 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { Dovecot } from '../servers/dovecot.ts'
+import { type Relay, startRelay } from '../servers/relay.ts'
+import { startSmtp } from '../servers/smtp.ts'
+import { compareFolder } from './compare-folder.ts'
+import { compareList } from './compare-list.ts'
+import { Ledger } from './ledger.ts'
+import { OtherClient } from './other-client.ts'
+import type { StoredMail } from './page-store.ts'
+import { TriedProgram } from './tried-program.ts'
+import { type Fault, type Step, type Turn, turnsOf } from './turns.ts'
+
+/** More than one page of older mail. */
+const FIRST_MAILS = 130
+/** Flags of so many messages are read again with each refresh. */
+const FLAGS_PER_REFRESH = 200
+const LONGEST_OUTAGE_MS = 3000
+const LONGEST_ANSWER_BYTES = 100_000
+
+export interface SoakOptions {
+  readonly seed: number
+  /** Whether there is another turn after so many. */
+  readonly goesOn: (turns: number) => boolean
+  readonly log: (line: string) => void
+}
+
+/** Lets the program live through a bad time, and answers what is wrong with its mail afterwards. */
+export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions): Promise<readonly string[]> {
+  const { password } = dovecot
+  const username = `soak${seed}.${process.pid}.${Date.now().toString(36)}`
+  const ledger = new Ledger()
+  const relay = await startRelay(dovecot.imapsPort)
+  const smtp = await startSmtp({ password })
+  const others = await OtherClient.connect(dovecot, username, ledger)
+  await others.deliver('INBOX', FIRST_MAILS, 0.9)
+  const account = { email: `${username}@mail.test`, username, password, imapPort: relay.port, smtpPort: smtp.port }
+  const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
+  try {
+    const opened = new Set(['INBOX', 'Sent'])
+    let turns = 0
+    for (const turn of turnsOf(seed)) {
+      if (!goesOn(turns)) break
+      turns++
+      if (!program.user) await program.kill()
+      await take(turn, {
+        others: (step) => others.do(step, program.user?.touched ?? []),
+        async user(step) {
+          if (!program.user) throw new Error('there is no window')
+          const { told, folder } = await program.user.do(step)
+          if (folder !== undefined) opened.add(folder)
+          return told
+        },
+        fault: (step) => fail(step, program, relay),
+        log: (who, told) => log(`${String(turns).padStart(4)}  ${who.padEnd(6)} ${told}`)
+      })
+    }
+    log(`After ${turns} turns everyone rests.`)
+    relay.open()
+    if (!program.user) await program.kill()
+    return await judge(program, others, ledger, opened)
+  } finally {
+    await program.end()
+    await others.close()
+    relay.stop()
+    await smtp.stop()
+  }
+}
+
+interface Cast {
+  readonly others: (step: Turn['others'][number]) => Promise<string>
+  readonly user: (step: Turn['user'][number]) => Promise<string>
+  readonly fault: (step: Step<Fault>) => Promise<string>
+  readonly log: (who: string, told: string) => void
+}
+
+/** Everyone does their part at the same time. */
+async function take(turn: Turn, { others, user, fault, log }: Cast): Promise<void> {
+  const play = async <Deed extends string>(
+    who: string,
+    steps: readonly Step<Deed>[],
+    act: (step: Step<Deed>) => Promise<string>
+  ) => {
+    for (const step of steps) {
+      await pause(step.delayMs)
+      const told = await act(step).catch((error: Error) => `fails to ${step.deed}: ${error.message.split('\n', 1)[0]}`)
+      log(who, told)
+    }
+  }
+  await Promise.all([
+    play('other', turn.others, others),
+    play('user', turn.user, user),
+    play('fault', turn.fault ? [turn.fault] : [], fault)
+  ])
+}
+
+async function fail({ deed, which: [amount] }: Step<Fault>, program: TriedProgram, relay: Relay): Promise<string> {
+  switch (deed) {
+    case 'cut the connections':
+      relay.cut()
+      return 'the connections are cut'
+    case 'cut them in the middle of an answer': {
+      const bytes = Math.floor(amount ** 3 * LONGEST_ANSWER_BYTES)
+      relay.cutAfter(bytes)
+      return `the connections will be cut ${bytes} bytes later`
+    }
+    case 'be offline':
+      relay.close()
+      await pause(amount * LONGEST_OUTAGE_MS)
+      relay.open()
+      return 'the server was out of reach'
+    case 'wake up from sleep':
+      await program.resume()
+      return 'the computer wakes up'
+    case 'kill the page':
+      return (await program.killPage())
+        ? 'the page was killed'
+        : 'the page was killed once too often, and the program started anew'
+    case 'kill the program':
+      await program.kill()
+      return 'the program was killed and started anew'
+    case 'quit the program':
+      await program.quit()
+      return 'the program was quit and started anew'
+  }
+}
+
+/** Loads and refreshes everything until nothing changes, and answers what is wrong then. */
+async function judge(
+  program: TriedProgram,
+  others: OtherClient,
+  ledger: Ledger,
+  opened: ReadonlySet<string>
+): Promise<readonly string[]> {
+  const { user } = program
+  if (!user) throw new Error('The program is down.')
+  await user.closeMail()
+  const before = await program.rest()
+  const faults = await compareList(user, before.rows)
+
+  const existing = await others.folders()
+  const folders = [...opened].filter((folder) => existing.includes(folder))
+  await user.reloadFolders()
+  let store = before
+  for (let unchanged = 0; unchanged <= Math.ceil(store.rows.length / FLAGS_PER_REFRESH); ) {
+    for (const folder of folders) {
+      await user.openFolder(folder)
+      await user.refresh()
+      await user.loadOlderMail()
+    }
+    const next = await program.rest()
+    unchanged = JSON.stringify(next) === JSON.stringify(store) ? unchanged + 1 : 0
+    store = next
+  }
+
+  ledger.enter(program.asked)
+  for (const folder of folders) {
+    faults.push(...compareFolder(folder, await others.read(folder), store))
+    await user.openFolder(folder)
+    faults.push(...(await compareList(user, store.rows)))
+  }
+  return [
+    ...faults,
+    ...ledger.faults(await others.findAll()),
+    ...lostMarks(before, store),
+    ...program.pageErrors.map((message) => `an error in the page: ${message}`)
+  ]
+}
+
+/** What only this computer knows of a mail has to stay for as long as the mail does. */
+function lostMarks(before: StoredMail, after: StoredMail): string[] {
+  const known = new Map(before.rows.map((row) => [row.id, row]))
+  return after.rows.flatMap(({ id, snoozeUntil, pinnedAt }) => {
+    const row = known.get(id)
+    const kept = !row || (row.snoozeUntil === snoozeUntil && row.pinnedAt === pinnedAt)
+    return kept ? [] : [`${id} has lost its pin or snooze`]
+  })
+}
