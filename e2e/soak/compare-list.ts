@@ -1,7 +1,7 @@
-import { listOrder } from '../../src/renderer/store/list-order.ts'
 import { INBOX } from '../../src/renderer/store/mail-keys.ts'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
 import { groupConversations } from '../../src/renderer/sync/conversations.ts'
+import { groupRows } from '../../src/renderer/testing/group-rows.ts'
 import { waitFor } from '../desktop.ts'
 import type { ShownRow, WindowUser } from './window-user.ts'
 
@@ -33,7 +33,7 @@ function listOf(rows: readonly MessageRow[], shown: string): readonly ShownRow[]
   const listed = rows.filter(
     ({ folder, snoozeUntil = 0 }) => folder === shown && (folder !== INBOX || snoozeUntil <= now)
   )
-  return groupConversations(listed.toSorted(listOrder)).map(({ id, flags, pinnedAt }) => ({
+  return groupConversations(groupRows(listed), () => true).map(({ id, flags, pinnedAt }) => ({
     id,
     unread: !flags.seen,
     starred: flags.flagged,
