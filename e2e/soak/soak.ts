@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { waitFor } from '../desktop.ts'
 import type { Dovecot } from '../servers/dovecot.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
 import { startSmtp } from '../servers/smtp.ts'
@@ -9,11 +10,14 @@ import { OtherClient } from './other-client.ts'
 import type { StoredMail } from './page-store.ts'
 import { TriedProgram } from './tried-program.ts'
 import { type Fault, type Step, type Turn, turnsOf } from './turns.ts'
+import type { WindowUser } from './window-user.ts'
 
 /** More than one page of older mail. */
 const FIRST_MAILS = 130
 /** Flags of so many messages are read again with each refresh. */
 const FLAGS_PER_REFRESH = 200
+/** A loaded machine may need so long until a star is on its way. */
+const STAR_MS = 10_000
 const LONGEST_OUTAGE_MS = 3000
 const LONGEST_ANSWER_BYTES = 100_000
 
@@ -37,6 +41,7 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
   const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
   try {
     const opened = new Set(['INBOX', 'Sent'])
+    const unsent: string[] = []
     let turns = 0
     for (const turn of turnsOf(seed)) {
       if (!goesOn(turns)) break
@@ -45,9 +50,13 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
       await take(turn, {
         others: (step) => others.do(step, program.user?.touched ?? []),
         async user(step) {
-          if (!program.user) throw new Error('there is no window')
-          const { told, folder } = await program.user.do(step)
+          const { user } = program
+          if (!user) throw new Error('there is no window')
+          const since = Date.now()
+          const { told, folder } = await user.do(step)
           if (folder !== undefined) opened.add(folder)
+          if (step.deed === 'star' && !(await sendsStar(program, user, since)))
+            unsent.push(`Nobody heard of it: ${told}`)
           return told
         },
         fault: (step) => fail(step, program, relay),
@@ -57,7 +66,7 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
     log(`After ${turns} turns everyone rests.`)
     relay.open()
     if (!program.user) await program.kill()
-    return await judge(program, others, ledger, opened)
+    return [...unsent, ...(await judge(program, others, ledger, opened))]
   } finally {
     await program.end()
     await others.close()
@@ -91,6 +100,22 @@ async function take(turn: Turn, { others, user, fault, log }: Cast): Promise<voi
     play('user', turn.user, user),
     play('fault', turn.fault ? [turn.fault] : [], fault)
   ])
+}
+
+/** A star that is never sent would look set until the next sync takes it back. */
+async function sendsStar(program: TriedProgram, user: WindowUser, since: number): Promise<boolean> {
+  const isStar = ([, , , change]: readonly unknown[]) => JSON.stringify(change).includes('flagged')
+  const isSent = () =>
+    program.user !== user ||
+    program.asked.some(({ channel, args, at }) => channel === 'mail:set-flags' && at >= since && isStar(args))
+  try {
+    return await waitFor('the star', isSent, STAR_MS)
+  } catch {
+    // Mail that has just left the folder can't be starred.
+    const [place] = user.touched
+    const { rows } = await program.readStore()
+    return !rows.some(({ folder, uid }) => folder === place?.folder && uid === place.uid)
+  }
 }
 
 async function fail({ deed, which: [amount] }: Step<Fault>, program: TriedProgram, relay: Relay): Promise<string> {
