@@ -43,7 +43,13 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             viewport: { width: 1440, height: 900 },
-            provider: playwright({ ...(executablePath && { launchOptions: { executablePath } }) }),
+            provider: playwright({
+              launchOptions: {
+                // Windows and Linux have bars that take room, and mail is laid out beside them.
+                ignoreDefaultArgs: ['--hide-scrollbars'],
+                ...(executablePath && { executablePath })
+              }
+            }),
             instances: [{ browser: 'chromium' }]
           }
         }

@@ -7,6 +7,7 @@ export async function benchList(page: Page, bare: Page): Promise<void> {
   const search = page.getByPlaceholder('Search mail')
   const toggle = (button: RegExp, selector: string) => async () => {
     const line = `[data-index]:has([data-mail-id="${await page.locator(ROW).nth(3).getAttribute('data-mail-id')}"])`
+    await page.locator(line).hover()
     const on = await page.locator(`${line} ${selector}`).count()
     return clickUntil(
       page.locator(line).getByTitle(button),
@@ -27,14 +28,14 @@ export async function benchList(page: Page, bare: Page): Promise<void> {
     libraries: () => bare.evaluate(() => libraries.newest())
   })
   await compare({
-    what: 'Longest task while the inbox is read at start',
+    what: 'Longest task while all of the inbox is read',
     unit: 'ms',
     bar: 50,
-    program: () =>
-      longestTask(page, async () => {
-        await page.reload()
-        await page.waitForTimeout(5000)
-      })
+    async program() {
+      await page.reload()
+      await page.locator(ROW).first().waitFor()
+      return longestTask(page, () => page.waitForTimeout(5000))
+    }
   })
   await compare({
     what: 'Typing in the search, from the first key on',

@@ -4,16 +4,18 @@ import { imagesHtml, longHtml, SPECIAL_SUBJECTS, usualHtml } from './mail.ts'
 import { clickUntil, longestTask, ROW } from './measure.ts'
 
 export async function benchReader(page: Page, bare: Page): Promise<void> {
+  const { usual, images, long, short, endless } = SPECIAL_SUBJECTS
+  const rowOf = (subject: string) => page.locator(ROW).filter({ hasText: subject }).first()
+  /** From one open mail to the next, as one reads. */
   const open = async (subject: string) => {
-    await page.keyboard.press('Escape')
-    const row = page.locator(ROW).filter({ hasText: subject }).first()
+    await rowOf(subject === usual ? short : usual).click()
+    await page.waitForTimeout(500)
+    const row = rowOf(subject)
     const message = `[aria-label="Reader"] [data-mail-id="${await row.getAttribute('data-mail-id')}"]`
     // Until it has been measured, a mail's frame has this height.
     return clickUntil(row, `${message} iframe:not([style*="height: 120px"])`)
   }
   const showAlone = (html: string) => bare.evaluate((html) => libraries.showMail(html), html)
-  const { usual, images, long, short, endless } = SPECIAL_SUBJECTS
-
   await compare({
     what: 'A click shows a usual mail',
     unit: 'ms',

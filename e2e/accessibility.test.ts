@@ -5,6 +5,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findChromium } from '../host/chromium.ts'
+import type { Theme } from '../src/bridge/system.ts'
 
 let server: PreviewServer
 let browser: Browser
@@ -18,60 +19,52 @@ afterAll(async () => {
   await server?.close()
 })
 
-type Steps = (page: Page) => Promise<unknown>
+type Step = (page: Page) => Promise<unknown>
 
 const press =
-  (...names: readonly (string | RegExp)[]): Steps =>
+  (...names: readonly (string | RegExp)[]): Step =>
   async (page) => {
     for (const name of names) await page.getByRole('button', { name, exact: true }).last().click()
   }
 const open =
-  (subject: string): Steps =>
+  (subject: string): Step =>
   (page) =>
     page.getByText(subject).first().click()
-const settings = (title: string) => press('Settings', title)
-const addAccount = (provider: string) => press('Settings', 'Account', 'Add account', provider)
-const inOrder =
-  (...steps: readonly Steps[]): Steps =>
-  async (page) => {
-    for (const step of steps) await step(page)
-  }
 
-/** Every screen, and how to get there from the inbox. */
-const SCREENS: Readonly<Record<string, Steps>> = {
-  'the inbox': async () => {},
-  'the inbox as cards': press('Filter', 'Card', 'Done'),
-  'a search without result': (page) => page.getByLabel('Search mail').fill('no such mail'),
-  'the filter': press('Filter'),
-  'the sidebar with folders': press(/^Show sidebar/, 'Gmail'),
-  'an empty folder': press(/^Show sidebar/, 'Trash'),
-  'the menu of a row': (page) => page.getByText('Your receipt from').click({ button: 'right' }),
-  'checked rows': inOrder(
-    (page) => page.getByText('Your receipt from').click({ modifiers: ['Control'] }),
+/** Every screen, by the steps that lead from one to the next. It starts at the inbox. */
+const SCREENS: Readonly<Record<string, readonly Step[]>> = {
+  'the inbox': [
+    async () => {},
+    press('Filter'),
+    press('Card', 'Done'),
+    (page) => page.getByLabel('Search mail').fill('no such mail')
+  ],
+  'the sidebar and an empty folder': [press(/^Show sidebar/, 'Gmail'), press('Trash')],
+  'rows with their menu, and checked ones': [
+    (page) => page.getByText('Your receipt from').click({ button: 'right' }),
+    (page) => page.getByRole('menuitem', { name: 'Select' }).click(),
     press('Move to…')
-  ),
-  'an invitation': open('Invitation: Reading room'),
-  'a mail with a file': open('Your stay at Fjord House'),
-  'a conversation': inOrder(open('Checklist for the lamp test'), press('More actions')),
-  'a new message': inOrder(press('Compose (C)'), (page) => page.getByRole('combobox', { name: 'To' }).fill('tom')),
-  'a reply': inOrder(open('Checklist for the lamp test'), press('Reply', 'Cc', 'Formatting')),
-  'a notice': inOrder(open('Build passed'), press('Archive (E)')),
-  'a question': inOrder(press('Settings', 'Account', /^More options for .+gmail/), (page) =>
-    page.getByText('Remove Account…').click()
-  ),
-  'the accounts': press('Settings', 'Account', /^Edit .+gmail/),
-  'the notifications': settings('Notification'),
-  'the layouts': settings('Inbox'),
-  'the signatures': settings('Composing'),
-  'the safety settings': settings('Safety'),
-  'the languages': settings('Language'),
-  'the shortcuts': settings('Shortcuts'),
-  'the advanced settings': settings('Advanced'),
-  'the program itself': settings('About'),
-  'the providers': press('Settings', 'Account', 'Add account'),
-  'a browser sign-in': addAccount('Gmail'),
-  'a password sign-in': inOrder(addAccount('IMAP config')),
-  'a school': addAccount('School / University mail')
+  ],
+  'an invitation, a file, a notice and a conversation': [
+    open('Invitation: Reading room'),
+    open('Your stay at Fjord House'),
+    press('Archive (E)'),
+    open('Checklist for the lamp test'),
+    press('More actions')
+  ],
+  'a new message': [press('Compose (C)'), (page) => page.getByRole('combobox', { name: 'To' }).fill('tom')],
+  'a reply': [open('Checklist for the lamp test'), press('Reply', 'Cc', 'Formatting'), press('Minimize')],
+  'the settings': [
+    press('Settings', 'Account', /^Edit .+gmail/),
+    ...['Notification', 'Inbox', 'Composing', 'Safety', 'Shortcuts', 'Advanced', 'About'].map((title) => press(title))
+  ],
+  'a question': [press('Settings', 'Account', /^More options for .+gmail/), open('Remove Account…')],
+  'adding an account': [
+    press('Settings', 'Account', 'Add account'),
+    press('Gmail'),
+    press('Back to providers', 'IMAP config'),
+    press('Back to providers', 'School / University mail')
+  ]
 }
 
 /** What axe-core reports without anybody being hindered. */
@@ -96,15 +89,12 @@ const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/
 
 test.concurrent.for(Object.entries(SCREENS))('everyone can use %s', async ([, steps], { expect }) => {
   const page = await openDemo()
-  await steps(page)
   await page.evaluate(axeSource)
-  expect.soft(await violations(page), 'light').toEqual([])
-  await page.evaluate(() => {
-    const root = document.documentElement
-    root.classList.add('theme-switching')
-    root.dataset.theme = 'dark'
-  })
-  expect.soft(await violations(page, ['color-contrast']), 'dark').toEqual([])
+  for (const step of steps) {
+    await step(page)
+    expect.soft(await violations(page, 'light')).toEqual([])
+    expect.soft(await violations(page, 'dark')).toEqual([])
+  }
   await page.close()
 })
 
@@ -152,26 +142,29 @@ async function openDemo(): Promise<Page> {
   return page
 }
 
-function violations(page: Page, only?: readonly string[]): Promise<readonly string[]> {
+function violations(page: Page, theme: Theme): Promise<readonly string[]> {
   return page.evaluate(
-    async ({ accepted, only }) => {
+    async ({ accepted, theme }) => {
+      document.documentElement.classList.add('theme-switching')
+      document.documentElement.dataset.theme = theme
       // What fades in has no contrast yet.
       const fading = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
       await Promise.allSettled(fading.map(({ finished }) => finished))
       const { axe } = globalThis as unknown as { readonly axe: typeof Axe }
-      const results = await axe.run({
-        resultTypes: ['violations'],
-        elementRef: true,
-        ...(only && { runOnly: [...only] })
-      })
+      const results = await axe.run(
+        // The window behind a dialog or menu has its own turn.
+        { exclude: [['#root > [aria-hidden="true"]']] },
+        // Only colours differ between the themes.
+        { resultTypes: ['violations'], elementRef: true, ...(theme === 'dark' && { runOnly: ['color-contrast'] }) }
+      )
       return results.violations.flatMap(({ id, nodes }) =>
         nodes
           .filter(
             ({ element }) => !accepted.some(({ rules, within }) => rules.includes(id) && element?.closest(within))
           )
-          .map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`)
+          .map(({ html, failureSummary }) => `${theme}: ${id}: ${html}\n${failureSummary}`)
       )
     },
-    { accepted: ACCEPTED, only }
+    { accepted: ACCEPTED, theme }
   )
 }

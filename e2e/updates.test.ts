@@ -83,7 +83,8 @@ test.runIf(process.platform === 'linux' && !process.env.ELECTRON)(
       releaseDate: '2026-01-02T03:04:05.000Z'
     })
 
-    await program.page.evaluate(() => pelliwick?.system.updates.install())
+    // The window may be gone before it hears the answer.
+    await program.page.evaluate(() => pelliwick?.system.updates.install()).catch(() => {})
     await program.desktop.ended()
     expect(readFileSync(appImage, 'utf8')).toBe(NEXT_VERSION)
     await waitFor('the new version', () => existsSync(join(folder, 'started')))

@@ -30,10 +30,9 @@ function same(one: ShownRow | undefined, other: ShownRow | undefined): boolean {
 
 function listOf(rows: readonly MessageRow[], shown: string): readonly ShownRow[] {
   const now = Date.now()
-  const listed = rows.filter(
-    ({ folder, snoozeUntil = 0 }) => folder === shown && (folder !== INBOX || snoozeUntil <= now)
-  )
-  return groupConversations(groupRows(listed), () => true).map(({ id, flags, pinnedAt }) => ({
+  const isListed = ({ folder, snoozeUntil = 0 }: MessageRow) =>
+    folder === shown && (folder !== INBOX || snoozeUntil <= now)
+  return groupConversations(groupRows(rows), isListed).map(({ id, flags, pinnedAt }) => ({
     id,
     unread: !flags.seen,
     starred: flags.flagged,

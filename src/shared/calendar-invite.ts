@@ -4,9 +4,14 @@ import { type MailAddress, sameEmail } from './email-address.ts'
 import { lookup } from './lookup.ts'
 import type { CalendarInvite, InviteStatus } from './mail-message.ts'
 import { findMeetingUrl } from './meeting-links.ts'
+import { cutText } from './text.ts'
 
 const MAX_ICS_CHARS = 256 * 1024
 const DEFAULT_METHOD = 'REQUEST'
+
+/** What is longer is cut: the answer to an invitation carries its words back. */
+export const MAX_TITLE_CHARS = 1000
+export const MAX_LOCATION_CHARS = 5000
 
 /** The last moment that a date can hold. */
 const MAX_EPOCH = 8.64e15
@@ -33,14 +38,14 @@ export function parseIcs(text: string, ownEmail?: string): CalendarInvite | unde
 
   const start = parseDate(first('DTSTART'))
   if (!start) return undefined
-  const location = textOf('LOCATION')
+  const location = cutText(textOf('LOCATION'), MAX_LOCATION_CHARS)
   const description = textOf('DESCRIPTION')
   const organizer = parseAddress(first('ORGANIZER'))
   const meetingUrl = findMeetingUrl(event, location, description)
   const recurrenceId = parseRecurrenceId(first('RECURRENCE-ID'))
   return {
     uid: first('UID')?.value.trim() ?? '',
-    title: textOf('SUMMARY') || UNTITLED,
+    title: cutText(textOf('SUMMARY'), MAX_TITLE_CHARS) || UNTITLED,
     start: start.epoch,
     end: parseDate(first('DTEND'))?.epoch ?? endAfter(start, first('DURATION')),
     allDay: start.allDay,

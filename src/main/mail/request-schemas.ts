@@ -18,6 +18,7 @@ import {
   MAX_COMPOSE_ATTACHMENTS,
   TOO_LARGE_TOTAL_MESSAGE
 } from '../../shared/attachment-limits.ts'
+import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar-invite.ts'
 import { isValidEmail, type MailAddress } from '../../shared/email-address.ts'
 import { splitMessageIds } from '../../shared/mail-ids.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
@@ -204,11 +205,11 @@ function trimReferences(references: readonly unknown[]): string[] {
 
 const calendarInviteSchema = z.object({
   uid: text(1000),
-  title: text(1000),
+  title: text(MAX_TITLE_CHARS),
   start: z.number(),
   end: z.number(),
   allDay: z.boolean(),
-  location: text(5000).exactOptional(),
+  location: text(MAX_LOCATION_CHARS).exactOptional(),
   description: text(100_000).exactOptional(),
   organizer: addressSchema.exactOptional(),
   meetingUrl: text(4000).exactOptional(),

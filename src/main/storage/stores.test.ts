@@ -54,12 +54,16 @@ test.each(['[1]', 'null', '7'])('%s counts as an empty file, without a word', (t
   expect(console.error).not.toHaveBeenCalled()
 })
 
+/** A folder in the temporary file's place can't be written to. */
+const blockWrites = () => {
+  mkdirSync(`${file}.tmp`)
+  writeFileSync(join(`${file}.tmp`, 'x'), '')
+}
+
 test('a failed write changes neither the file nor what the store answers', () => {
   const store = new JsonStore<Settings>(file, { port: 1 })
   store.set('port', 2)
-  // A folder in the temporary file's place can't be written to.
-  mkdirSync(`${file}.tmp`)
-  writeFileSync(join(`${file}.tmp`, 'x'), '')
+  blockWrites()
   expect(() => store.assign({ port: 3, enabled: true })).toThrow()
   expect(store.get('port')).toBe(2)
   expect(store.get('enabled')).toBeUndefined()
@@ -84,6 +88,13 @@ test('a write never replaces a file that could not be read', () => {
   expect(readFileSync(`${file}.unreadable-2`, 'utf8')).toBe('{"port": 7')
   expect(read()).toEqual({ enabled: true })
   expect(console.error).toHaveBeenCalledWith(`[store] ignoring unreadable ${file}:`, expect.anything())
+})
+
+test('an unreadable file stays in its place until its successor is there', () => {
+  put('{"port": 7')
+  blockWrites()
+  expect(() => new JsonStore<Settings>(file, {}).set('enabled', true)).toThrow()
+  expect(readFileSync(file, 'utf8')).toBe('{"port": 7')
 })
 
 const reversing: Cipher = {

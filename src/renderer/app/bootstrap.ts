@@ -71,7 +71,8 @@ async function startSyncing(): Promise<void> {
   }
   try {
     await syncAll()
-    await syncSentFolders()
+    // Older mail may come meanwhile.
+    void syncSentFolders()
   } catch (error) {
     console.error('[pelliwick] The first sync did not finish.', error)
   }

@@ -53,7 +53,7 @@ export interface ListLines {
   readonly sections: readonly PlacedSection[]
   at(index: number): ListLine | undefined
   /** These two are asked for every line at once, so they make no line. */
-  keyAt(index: number): string | undefined
+  itemKey(index: number): string | number
   kindAt(index: number): ListLine['kind']
   /** -1 when there is no such line. */
   indexOf(key: string): number
@@ -91,10 +91,11 @@ export function listLines(
       const message = items[index - start - 1]
       return message && { kind: 'mail', key: message.id, group, message }
     },
-    keyAt(index) {
+    itemKey(index) {
       const section = sectionAt(index)
-      if (!section) return index < reminders ? REMINDER_KEY : undefined
-      return index === section.start ? headerKey(section.group) : section.items[index - section.start - 1]?.id
+      if (!section) return REMINDER_KEY
+      if (index === section.start) return headerKey(section.group)
+      return section.items[index - section.start - 1]?.id ?? index
     },
     kindAt(index) {
       const section = sectionAt(index)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { makeMessage } from '../testing/make-message.ts'
 import { toggleAccount, toggleCategory } from './filter-choices.ts'
-import { listLines } from './list-lines.ts'
+import { haveSameKeys, listLines } from './list-lines.ts'
 import { moveDestinations, sharedAccount } from './move-destinations.ts'
 
 test('pinned mail stands first, then each day that has any', () => {
@@ -23,6 +23,11 @@ test('pinned mail stands first, then each day that has any', () => {
     '4'
   ])
   expect(shown.map((line) => lines.indexOf(line?.key ?? ''))).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9])
+  expect(shown.map((_, index) => lines.itemKey(index))).toEqual(shown.map((line) => line?.key))
+  expect(haveSameKeys(lines, listLines([pinned, ...days.map((day) => ({ ...day, subject: 'New' }))], [], now))).toBe(
+    true
+  )
+  expect(haveSameKeys(lines, listLines([pinned, ...days.toReversed()], [], now))).toBe(false)
   expect(listLines(days.slice(1, 2), [], now).at(0)).toMatchObject({ group: 'Yesterday' })
 })
 

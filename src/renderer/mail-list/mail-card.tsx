@@ -5,7 +5,7 @@ import { listCounterpart } from '../kit/people.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { rowHasFiles } from '../sync/conversations.ts'
 import { FilesMark, Flags, RowNames, type RowProps, rowAttributes, rowTint, Time, UnreadDot } from './mail-row.tsx'
-import { RowActions } from './row-actions.tsx'
+import { PointedRow } from './row-actions.tsx'
 import { useRowConversation } from './row-conversation.ts'
 
 /** A mail with its subject and the beginning of its text. */
@@ -14,7 +14,13 @@ export const MailCard = memo(function MailCard(props: RowProps) {
   const conversation = useRowConversation(message, outgoing)
   const { seen } = message.flags
   return (
-    <div className="group/row relative rounded-2xl border-[0.5px] border-line bg-surface shadow-soft">
+    <PointedRow
+      row={message}
+      withStar
+      place="right-3 bottom-2.5"
+      disabled={selectMode}
+      className="border-[0.5px] border-line bg-surface shadow-soft"
+    >
       <button
         {...rowAttributes(props)}
         className={`flex min-h-[140px] w-full flex-col gap-2 rounded-2xl p-4 pl-5 text-left ${INNER_FOCUS_RING} ${rowTint(props)}`}
@@ -32,11 +38,6 @@ export const MailCard = memo(function MailCard(props: RowProps) {
         </span>
         <span className="line-clamp-2 break-words text-muted">{message.snippet}</span>
       </button>
-      {!selectMode && (
-        <div className="invisible absolute right-3 bottom-2.5 flex rounded-full bg-surface opacity-0 shadow-soft group-hover/row:visible group-hover/row:opacity-100">
-          <RowActions row={message} withStar />
-        </div>
-      )}
-    </div>
+    </PointedRow>
   )
 })

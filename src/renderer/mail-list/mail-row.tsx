@@ -6,7 +6,7 @@ import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type ListRow, rowHasFiles } from '../sync/conversations.ts'
-import { RowActions } from './row-actions.tsx'
+import { PointedRow } from './row-actions.tsx'
 import { type RowConversation, useRowConversation } from './row-conversation.ts'
 
 export interface RowProps {
@@ -34,7 +34,13 @@ export const MailRow = memo(function MailRow({ wide = false, ...props }: MailRow
   const conversation = useRowConversation(message, outgoing)
   const Layout = wide ? OneLine : TwoLines
   return (
-    <div className={`group/row relative rounded-2xl ${rowTint(props)}`}>
+    <PointedRow
+      row={message}
+      withStar={wide}
+      place={wide ? 'top-2 right-2' : 'top-1.5 right-2'}
+      disabled={selectMode}
+      className={rowTint(props)}
+    >
       <button
         {...rowAttributes(props)}
         title={wide ? conversation.subject || undefined : undefined}
@@ -42,14 +48,7 @@ export const MailRow = memo(function MailRow({ wide = false, ...props }: MailRow
       >
         <Layout {...props} conversation={conversation} />
       </button>
-      {!selectMode && (
-        <div
-          className={`invisible absolute right-2 flex rounded-full bg-surface opacity-0 shadow-soft group-hover/row:visible group-hover/row:opacity-100 ${wide ? 'top-2' : 'top-1.5'}`}
-        >
-          <RowActions row={message} withStar={wide} />
-        </div>
-      )}
-    </div>
+    </PointedRow>
   )
 })
 

@@ -1,12 +1,43 @@
 import { MailOpen, Star, Trash2 } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { UnreadIcon } from '../kit/marks.tsx'
 import { toastError } from '../state/toast-error.ts'
 import { moveOutOfList, setConversationsSeen, toggleConversationStar } from '../sync/conversation-actions.ts'
 import type { ListRow } from '../sync/conversations.ts'
 
-/** What the pointer finds at the end of a row. The keyboard has its own keys for them. */
-export function RowActions({ row, withStar }: { readonly row: ListRow; readonly withStar: boolean }) {
+interface PointedRowProps {
+  readonly row: ListRow
+  readonly withStar: boolean
+  /** Where in the row the actions stand. */
+  readonly place: string
+  readonly disabled: boolean
+  readonly className: string
+  readonly children: ReactNode
+}
+
+/**
+ * A row that offers its actions to the pointer over it; the keyboard has its own keys for them. Other rows don't
+ * have the buttons at all: with them a row would take twice the time to draw.
+ */
+export function PointedRow({ row, withStar, place, disabled, className, children }: PointedRowProps) {
+  const [pointed, setPointed] = useState(false)
+  return (
+    <div
+      className={`relative rounded-2xl ${className}`}
+      onPointerEnter={() => setPointed(true)}
+      onPointerLeave={() => setPointed(false)}
+    >
+      {children}
+      {pointed && !disabled && (
+        <div className={`absolute flex rounded-full bg-surface shadow-soft ${place}`}>
+          <RowActions row={row} withStar={withStar} />
+        </div>
+      )}
+    </div>
+  )
+}
+
+function RowActions({ row, withStar }: Pick<PointedRowProps, 'row' | 'withStar'>) {
   const { seen, flagged } = row.flags
   return (
     <>

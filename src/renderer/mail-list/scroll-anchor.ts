@@ -75,13 +75,16 @@ export function useKeepInView(
   const latest = useRef(lines)
   latest.current = lines
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of the variant moves every line.
+  const drawnVariant = useRef(variant)
   useEffect(() => {
+    const isRedrawn = drawnVariant.current !== variant
+    drawnVariant.current = variant
     // A mail that was just closed has given the keyboard back to its row.
     const mailId = selectedMailId ?? focusedMailId()
     if (mailId === undefined) return
-    scrollToSelection(list, latest.current, mailId)
-    // The heights around it are known only once it has been drawn.
+    // Heights are guesses until the lines have been drawn. Right after a change of the variant all of them are, and
+    // would move the view for nothing.
+    if (!isRedrawn) scrollToSelection(list, latest.current, mailId)
     const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, mailId))
     return () => cancelAnimationFrame(frame)
   }, [list, selectedMailId, variant])

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { type RefObject, useCallback, useMemo, useRef, useState } from 'react'
+import { type RefObject, useMemo, useRef, useState } from 'react'
 import { useUi } from '../state/ui.ts'
 import type { ListRow } from '../sync/conversations.ts'
 import type { InboxActivity } from '../sync/inbox-activity.ts'
@@ -33,12 +33,7 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
   if (menuMailId !== null && !menuMail) setMenuMailId(null)
 
   const lines = useMemo(() => listLines(messages, activity), [messages, activity])
-  // Another function has all lines measured again, and a star is no reason for that.
-  const measured = useRef(lines)
-  if (!haveSameKeys(measured.current, lines)) measured.current = lines
-  const { keyAt } = measured.current
-  const getItemKey = useCallback((index: number) => keyAt(index) ?? index, [keyAt])
-
+  const getItemKey = useItemKey(lines)
   const list = useVirtualizer<HTMLDivElement, Element>({
     count: lines.count,
     getScrollElement: () => scrollArea.current,
@@ -81,6 +76,15 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
       </div>
     </MailContextMenu>
   )
+}
+
+/** The same function while the same lines come: another one has all of them measured again. */
+function useItemKey(lines: ListLines): (index: number) => string | number {
+  const measured = useRef(lines)
+  return useMemo(() => {
+    if (!haveSameKeys(measured.current, lines)) measured.current = lines
+    return measured.current.itemKey
+  }, [lines])
 }
 
 interface LineContentProps {

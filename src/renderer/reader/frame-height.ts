@@ -19,20 +19,23 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
   let width = frame.clientWidth
   let request = 0
 
+  const resize = (height: number) => {
+    if (height !== frame.clientHeight) frame.style.height = `${height}px`
+  }
   const follow = () => {
     const height = contentHeight(document)
-    if (height === frame.clientHeight) {
-      answers = 0
-    } else if (answers < MAX_ANSWERS || height < frame.clientHeight) {
-      if (height > frame.clientHeight) answers++
-      frame.style.height = `${height}px`
-    }
+    if (height > frame.clientHeight) answers++
+    else if (height === frame.clientHeight) answers = 0
+    const makesRoom = answers <= MAX_ANSWERS || height < frame.clientHeight
+    // What the frame no longer makes room for can still be scrolled to.
+    showScrollBar(document, !makesRoom)
+    if (makesRoom) resize(height)
   }
   const measure = () => {
     if (frame.clientWidth === 0) return
     answers = 0
-    const height = contentHeight(document)
-    if (height !== frame.clientHeight) frame.style.height = `${height}px`
+    showScrollBar(document, false)
+    resize(contentHeight(document))
   }
   // One measurement for each animation frame, however much has changed in it.
   const onResize = () => {
@@ -68,8 +71,16 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
   }
 }
 
+/** Beside a mail that the frame makes room for, a bar would make it narrower, and so higher than that room. */
+function showScrollBar({ documentElement }: Document, shown: boolean): void {
+  documentElement.style.overflowY = shown ? 'auto' : 'hidden'
+}
+
 function contentHeight(document: Document): number {
   fitToReader(document)
-  const height = Math.max(document.documentElement.getBoundingClientRect().height, document.body.scrollHeight)
-  return Math.max(MIN_HEIGHT, Math.ceil(height))
+  const { documentElement: root, body, defaultView } = document
+  const height = Math.max(root.getBoundingClientRect().height, body.scrollHeight)
+  // A mail that stays wider than the reader scrolls sideways, and the bar for that takes room below it.
+  const scrollBar = defaultView ? defaultView.innerHeight - root.clientHeight : 0
+  return Math.max(MIN_HEIGHT, Math.ceil(height) + scrollBar)
 }

@@ -74,12 +74,21 @@ test('a mail that was hidden for a while is still where the user had scrolled it
 })
 
 test('a mail that sizes itself by its window doesn’t drive the frame up for ever', async () => {
-  await show({ html: '<div style="height:130vh">Look!</div>' })
+  const mail = await show({ html: '<div style="height:130vh">Look!</div>' })
   await frames(12)
   const settled = height()
   expect(settled).toBeLessThan(700)
   await frames(12)
   expect(height()).toBe(settled)
+  // The rest of it can be reached.
+  expect(getComputedStyle(mail.documentElement).overflowY).toBe('auto')
+})
+
+test('a mail that stays wider has a scroll bar below it and none beside it', async () => {
+  const mail = await show({ html: '<div style="width:900px;height:300px">Wide</div>' })
+  await until(() => height() > 300)
+  const { clientWidth, clientHeight, scrollHeight } = mail.documentElement
+  expect([clientWidth, clientHeight]).toEqual([600, scrollHeight])
 })
 
 test('a mail wider than the reader gives way, and stops when there is room', async () => {
@@ -97,8 +106,8 @@ test('images shrink with the reader and keep the shape that the mail gives them'
     html: `<img ${picture(1, 1)} width="300" height="8"><img ${picture(1200, 600)} width="1200" height="600">
       <img ${picture(400, 200)} height="50"><img ${picture(400, 200)} width="100"><img ${picture(40, 20)}>`
   })
-  await until(() => Array.from(mail.images).every(({ naturalWidth }) => naturalWidth > 0))
-  expect(Array.from(mail.images, ({ width, height }) => [width, height])).toEqual([
+  const sizes = () => Array.from(mail.images, ({ width, height }) => [width, height])
+  await expect.poll(sizes).toEqual([
     [300, 8],
     [600, 300],
     [100, 50],

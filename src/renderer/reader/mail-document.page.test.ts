@@ -76,10 +76,13 @@ test('a mail whose HTML is blank is shown as its text', () => {
   expect(buildMailDocument({ html: '<b>A</b>', text: 'B', subject: '' }, options)).toMatch(/<b>A<\/b><\/body><\/html>$/)
 })
 
-test('a mail made of elements that never end is shown as text, at once', () => {
-  const html = `<p>Hello</p>${'<blockquote>x'.repeat(150_000)}`
+test.each([
+  ['elements', '<blockquote>x'.repeat(150_000)],
+  ['tags', `<p ${Array.from({ length: 150_000 }, (_, index) => `a${index}="<"`).join(' ')}>x`]
+])('a mail made of %s that never end is shown as text, at once', (_what, endless) => {
+  const html = `<p>Hello</p>${endless}`
   const document = buildMailDocument({ html, subject: '' }, { loadRemoteImages: false, theme: 'light' })
-  expect(document).toContain('<pre class="plain">Hello\n\nx')
+  expect(document).toContain('<pre class="plain">Hello\n\n')
 })
 
 test.each([

@@ -1,6 +1,6 @@
 import type { Theme } from '../../bridge/system.ts'
 import { htmlToText } from '../../shared/html-to-text.ts'
-import { nestsEndlessly } from './endless-nesting.ts'
+import { isEndlessMarkup } from './endless-markup.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
 import { MAIL_STYLE } from './mail-style.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
@@ -31,7 +31,7 @@ export function buildMailDocument(
   const isHtml = /\S/.test(html)
   const expanded = isForwardedMail(subject, isHtml ? html : text)
   const body =
-    isHtml && !nestsEndlessly(html)
+    isHtml && !isEndlessMarkup(html)
       ? sanitizedBody(html, expanded, inlineImages)
       : plainTextWithFold(text || htmlToText(html), { expanded, render: linkifyText })
   return [

@@ -8,7 +8,7 @@ export const FIT_ATTRIBUTE = 'data-pelliwick-fit'
  * reader but keep the shape that the mail gives them: old mail stretches a single dot to make room.
  */
 const BASE_STYLE = `
-:root{color-scheme:light!important}
+:root{color-scheme:light!important;scrollbar-width:thin;scrollbar-color:#9a9ca5 transparent}
 html,body{margin:0;padding:0;background:transparent}
 body{color:#1d1d1f;font:15px/1.65 system-ui,-apple-system,"Segoe UI","Inter","PingFang SC","Microsoft YaHei","Noto Sans CJK SC",sans-serif;-webkit-font-smoothing:antialiased}
 :where(body){overflow-wrap:break-word}

@@ -2,7 +2,7 @@ import { ByConversation } from './by-conversation.ts'
 import type { MessageRow } from './message-row.ts'
 
 /** Messages of one conversation, the newest first. */
-export type Conversation = readonly MessageRow[]
+export type ConversationRows = readonly MessageRow[]
 
 /**
  * Message rows by conversation, which is how lists show them and counts count them: sorted out as they come,
@@ -44,7 +44,7 @@ export class GroupedRows {
   }
 
   /** All conversations, and the places of those that have changed since the last time. */
-  handOut(): { readonly conversations: readonly Conversation[]; readonly changes: readonly number[] } {
+  handOut(): { readonly conversations: readonly ConversationRows[]; readonly changes: readonly number[] } {
     const changes = [...this.changed]
     this.changed = new Set()
     this.handedOut = true

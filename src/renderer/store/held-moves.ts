@@ -73,7 +73,7 @@ export async function settleHeldMessages(
   })
 }
 
-/** Puts rows back whose move was undone or refused. */
+/** Puts rows back whose move was undone before their servers heard of it. */
 export async function putBackHeldMessages(
   database: PelliwickDB,
   moveId: string,
@@ -89,13 +89,17 @@ export async function putBackHeldMessages(
 }
 
 /**
- * Puts back what moves of an earlier page have left over, before anything is synced. Nobody knows whether
- * their servers still hold these messages in the folder, so the next sync of it asks about them first.
+ * Puts rows back whose move has failed or, where none are named, all that moves of an earlier page have left
+ * over. Nobody knows whether their servers still hold these messages in the folder, so the next sync of it asks
+ * about them first.
  */
-export async function restoreHeldMessages(database: PelliwickDB): Promise<void> {
+export async function restoreHeldMessages(
+  database: PelliwickDB,
+  keys?: readonly [moveId: string, id: string][]
+): Promise<void> {
   const { messages, bodies, syncStates, heldMoves } = database
   await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
-    const restored = await putBack(database, await heldMoves.toCollection().primaryKeys())
+    const restored = await putBack(database, keys ?? (await heldMoves.toCollection().primaryKeys()))
     for (const rows of Map.groupBy(restored, folderOf).values()) {
       const state = rows[0] && (await syncStates.get([rows[0].accountId, rows[0].folder]))
       if (state) await syncStates.put(await scanFrom(database, state, rows))

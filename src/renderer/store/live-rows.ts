@@ -1,6 +1,6 @@
 import { Dexie } from 'dexie'
 import type { PelliwickDB } from './database.ts'
-import { type Conversation, GroupedRows } from './grouped-rows.ts'
+import { type ConversationRows, GroupedRows } from './grouped-rows.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
 
@@ -12,7 +12,7 @@ export interface RowSource {
 
 export interface LiveRowsSnapshot {
   /** In no order. A conversation keeps its place; one that is gone leaves it empty. */
-  readonly conversations: readonly Conversation[]
+  readonly conversations: readonly ConversationRows[]
   /** Only the newest are there until the rest has been read. */
   readonly complete: boolean
   /** Counts the snapshots of one set. */

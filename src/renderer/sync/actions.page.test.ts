@@ -158,6 +158,8 @@ test('a refused move brings the mail back, but never into a folder that was numb
   expect(await moveMessages([one], { path: 'Archive' })).toBe(0)
   expect(toasts()).toEqual(['The folder is full.'])
   expect(await subjects()).toEqual(['One', 'Two'])
+  // Some of them may have been moved all the same: the next sync looks at them first.
+  expect(await db.syncStates.get([account.id, INBOX])).toMatchObject({ flagScanUid: one.uid - 1 })
 
   await renumber(account)
   await moveMessages([two as MessageRow], 'trash', { undoable: true })

@@ -1,5 +1,5 @@
 import type { SpecialUse } from '../../shared/mail-message.ts'
-import type { Conversation } from '../store/grouped-rows.ts'
+import type { ConversationRows } from '../store/grouped-rows.ts'
 import { listOrder } from '../store/list-order.ts'
 import { INBOX, messageIdentity } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -39,7 +39,7 @@ export function rowHasFiles(row: ListRow): boolean {
 export type RowTest = (row: MessageRow) => boolean
 
 /** One row for each conversation that has messages which the view lists. */
-export function groupConversations(conversations: readonly Conversation[], lists: RowTest): readonly ListRow[] {
+export function groupConversations(conversations: readonly ConversationRows[], lists: RowTest): readonly ListRow[] {
   const rows: ListRow[] = []
   // The store read the newest last, and what is nearly sorted is sorted quickly.
   for (let place = conversations.length - 1; place >= 0; place--) {
@@ -50,16 +50,16 @@ export function groupConversations(conversations: readonly Conversation[], lists
 }
 
 /** What stands in the list for a conversation, if anything does. */
-export function listedRow(conversation: Conversation, lists: RowTest): ListRow | undefined {
+export function listedRow(conversation: ConversationRows, lists: RowTest): ListRow | undefined {
   const [newest] = conversation
   if (conversation.length < 2) return newest && lists(newest) ? newest : undefined
   // The same list of messages has the same row, which then isn't drawn again.
   return listRowOf(conversation.every(lists) ? conversation : conversation.filter(lists))
 }
 
-const foldedRows = new WeakMap<Conversation, ListRow>()
+const foldedRows = new WeakMap<ConversationRows, ListRow>()
 
-function listRowOf(members: Conversation): ListRow | undefined {
+function listRowOf(members: ConversationRows): ListRow | undefined {
   if (members.length < 2) return members[0]
   const known = foldedRows.get(members)
   if (known) return known
@@ -68,8 +68,8 @@ function listRowOf(members: Conversation): ListRow | undefined {
   return row
 }
 
-function conversationRow(members: Conversation): ListRow {
-  const [newest] = members as readonly [MessageRow, ...Conversation]
+function conversationRow(members: ConversationRows): ListRow {
+  const [newest] = members as readonly [MessageRow, ...ConversationRows]
   const row = {
     ...newest,
     flags: {

@@ -2,7 +2,7 @@ import type { SmartLabel } from '../../bridge/ai.ts'
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import { CATEGORY_LABELS, type ListTab } from '../state/mail-filter.ts'
-import type { Conversation } from '../store/grouped-rows.ts'
+import type { ConversationRows } from '../store/grouped-rows.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 const ACTIVITY_WINDOW_MS = 172_800_000
@@ -23,7 +23,7 @@ export interface InboxActivity {
 }
 
 /** What reminders can be about: little, however full the inbox. */
-export function recentMessages(conversations: readonly Conversation[], now: number): readonly MessageRow[] {
+export function recentMessages(conversations: readonly ConversationRows[], now: number): readonly MessageRow[] {
   return conversations.filter(([newest]) => newest && newest.date >= now - ACTIVITY_WINDOW_MS).flat()
 }
 

@@ -1,5 +1,5 @@
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
-import type { Conversation } from '../store/grouped-rows.ts'
+import type { ConversationRows } from '../store/grouped-rows.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import { isActiveTodo, type Todo } from '../store/todo.ts'
 import type { RowTest } from './conversations.ts'
@@ -17,7 +17,7 @@ export interface MailCounts {
 
 /** Counts the conversations that have a message of each kind; only messages that pass the test are looked at. */
 export function computeCounts(
-  conversations: readonly Conversation[],
+  conversations: readonly ConversationRows[],
   todos: readonly Todo[],
   now: number,
   counts: RowTest = () => true
@@ -49,9 +49,9 @@ export function computeCounts(
 
 /** Counts each conversation once in each bucket. They come one after the other, so the last one is enough to know. */
 class Tally {
-  private readonly buckets = new Map<string, { count: number; last: Conversation }>()
+  private readonly buckets = new Map<string, { count: number; last: ConversationRows }>()
 
-  add(name: string, conversation: Conversation): void {
+  add(name: string, conversation: ConversationRows): void {
     const bucket = this.buckets.get(name)
     if (!bucket) this.buckets.set(name, { count: 1, last: conversation })
     else if (bucket.last !== conversation) {

@@ -4,7 +4,7 @@ import type { MessageRow } from '../store/message-row.ts'
 import { groupRows } from '../testing/group-rows.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { groupConversations } from './conversations.ts'
-import { buildMailList, followMailList } from './mail-list-model.ts'
+import { buildMailList, buildMailListInSteps, followMailList, type MailListModel } from './mail-list-model.ts'
 
 const unread = ({ flags }: MessageRow) => !flags.seen
 
@@ -26,7 +26,7 @@ function randomChanges(seed: number) {
   return { random, makeRow }
 }
 
-test.each([1, 2, 3, 4, 5])('a list that follows changes is the list built anew (%i)', (seed) => {
+test.each([1, 2, 3, 4, 5])('a list that follows changes is the list built anew (%i)', async (seed) => {
   const { random, makeRow } = randomChanges(seed)
   const grouped = new GroupedRows()
   const rows = new Map<string, MessageRow>()
@@ -42,7 +42,12 @@ test.each([1, 2, 3, 4, 5])('a list that follows changes is the list built anew (
         grouped.set(row)
       }
     }
-    model = followMailList(model, { ...grouped.handOut(), complete: true, version }, unread)
-    expect(model.rows).toEqual(groupConversations(groupRows(rows.values()), unread))
+    const followed = followMailList(model, { ...grouped.handOut(), complete: true, version }, unread)
+    expect(followed?.rows).toEqual(groupConversations(groupRows(rows.values()), unread))
+    if (followed) model = followed
   }
+  const snapshot = { ...grouped.handOut(), complete: true, version: 200 }
+  const { promise, resolve } = Promise.withResolvers<MailListModel>()
+  buildMailListInSteps(snapshot, unread, resolve)
+  expect(await promise).toEqual(buildMailList(snapshot, unread))
 })

@@ -5,7 +5,7 @@ import { newId } from '../state/new-id.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { detachMessages, putBackHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
+import { detachMessages, putBackHeldMessages, restoreHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { isAlreadyIn } from './already-in.ts'
@@ -146,7 +146,10 @@ async function putBackRefused(moveId: string, rows: readonly MessageRow[]): Prom
   // Or an answer that comes in between would bring them back without what only this computer knows.
   holdRows(ids)
   try {
-    await putBackHeldMessages(db, moveId, rows)
+    await restoreHeldMessages(
+      db,
+      ids.map((id) => [moveId, id])
+    )
   } finally {
     releaseRows(ids)
   }

@@ -1,7 +1,6 @@
 import { useMemo } from 'react'
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { SpecialUse } from '../../shared/mail-message.ts'
-import type { PelliwickDB } from '../store/database.ts'
 import { db } from '../store/database.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow, StoredMessage } from '../store/message-row.ts'
@@ -9,6 +8,7 @@ import { getFullMessage } from '../store/messages.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
 import { conversationMessages } from './conversations.ts'
 import { type FolderLists, useFolders } from './folders.ts'
+import { useThreadRows } from './thread-rows.ts'
 
 export interface Conversation {
   readonly key: string
@@ -33,7 +33,8 @@ export function useMessage(id: string | null): StoredMessage | undefined {
 export function useConversation(id: string | null): Conversation | null | undefined {
   const found = useLiveQuery(`conversation ${id}`, async () => {
     const anchor = id === null ? undefined : await db.messages.get(id)
-    return anchor ? { anchor, rows: await threadRows(db, anchor) } : null
+    if (!anchor) return null
+    return { anchor, rows: await db.messages.where('threadId').equals(anchor.threadId).toArray() }
   })
   const lists = useFolders(({ lists }) => lists)
   return useMemo(
@@ -49,8 +50,7 @@ export function useConversation(id: string | null): Conversation | null | undefi
 
 /** What a row of the list tells of its whole conversation. */
 export function useThreadSummary(row: MessageRow): ThreadSummary | undefined {
-  const { accountId, threadId } = row
-  const rows = useLiveQuery(`thread ${conversationKey(row)}`, () => threadRows(db, { accountId, threadId }))
+  const rows = useThreadRows(row.threadId)
   const lists = useFolders(({ lists }) => lists)
   return useMemo(() => {
     if (!rows) return undefined
@@ -61,14 +61,6 @@ export function useThreadSummary(row: MessageRow): ThreadSummary | undefined {
       subject: messages[0]?.subject ?? row.subject
     }
   }, [row, rows, lists])
-}
-
-export async function threadRows(
-  database: PelliwickDB,
-  { accountId, threadId }: Pick<MessageRow, 'accountId' | 'threadId'>
-): Promise<readonly MessageRow[]> {
-  const rows = await database.messages.where('threadId').equals(threadId).toArray()
-  return rows.filter((row) => row.accountId === accountId)
 }
 
 /** What a folder is for, as far as the account's folders are known. */

@@ -1,16 +1,23 @@
-import { useDeferredValue, useMemo, useRef } from 'react'
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { useApp } from '../state/app.ts'
 import { useNow } from '../state/clock.ts'
 import { activeTab, type ListTab, type MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import { db } from '../store/database.ts'
+import type { LiveRowsSnapshot } from '../store/live-rows.ts'
 import { sharedLiveQuery } from '../store/use-live-query.ts'
 import type { ListRow, RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
 import { type InboxActivity, recentInboxActivity, recentMessages } from './inbox-activity.ts'
 import { hasCategoryTabs, listTest, rowSources } from './list-view.ts'
 import { computeCounts, type MailCounts } from './mail-counts.ts'
-import { buildMailList, followMailList, type MailListModel } from './mail-list-model.ts'
+import {
+  buildMailList,
+  buildMailListInSteps,
+  CONVERSATIONS_AT_ONCE,
+  followMailList,
+  type MailListModel
+} from './mail-list-model.ts'
 import { useSharedQuery } from './use-shared-query.ts'
 import { useRows } from './view-rows.ts'
 
@@ -27,21 +34,47 @@ export function useMailList(
   folders: readonly FolderReference[]
 ): readonly ListRow[] | undefined {
   const snapshot = useRows(rowSources(view, folders))
-  // The list may follow typing a little later; the text field may not.
-  const needle = useDeferredValue(search)
   const now = useNow()
+  const place = useMemo(() => ({ view, tab, filter, folders }), [view, tab, filter, folders])
   const lists = useMemo(
-    () => listTest(view, tab, needle, now, { filter, selfEmails, folders }),
-    [view, tab, needle, now, filter, selfEmails, folders]
+    () => listTest(view, tab, search, now, { filter, selfEmails, folders }),
+    [view, tab, search, now, filter, selfEmails, folders]
   )
-  const last = useRef<{ readonly lists: RowTest; readonly model: MailListModel } | null>(null)
-  return useMemo(() => {
-    if (!snapshot) return undefined
-    const known = last.current?.lists === lists ? last.current.model : null
-    const model = known ? followMailList(known, snapshot, lists) : buildMailList(snapshot, lists)
-    last.current = { lists, model }
-    return model.rows
-  }, [snapshot, lists])
+  const latest = useRef<Listing | null>(null)
+  const [, redraw] = useState({})
+
+  const current = snapshot && nextListing(latest.current, { place, lists, snapshot })
+  if (current) latest.current = current
+  const waiting = !current
+  useEffect(() => {
+    if (!snapshot || !waiting) return
+    return buildMailListInSteps(snapshot, lists, (model) => {
+      latest.current = { place, lists, model }
+      redraw({})
+    })
+  }, [snapshot, waiting, place, lists])
+  return snapshot && latest.current?.model.rows
+}
+
+interface Listing {
+  /** What the user has chosen to see. */
+  readonly place: object
+  readonly lists: RowTest
+  readonly model: MailListModel
+}
+
+/**
+ * The list at once, where that is quick or the user has just gone there. Otherwise nothing: the list may follow
+ * typing, or mail that comes in bulk, a little later, but the window waits for neither.
+ */
+function nextListing(
+  latest: Listing | null,
+  { place, lists, snapshot }: Omit<Listing, 'model'> & { readonly snapshot: LiveRowsSnapshot }
+): Listing | undefined {
+  const followed = latest?.lists === lists ? followMailList(latest.model, snapshot, lists) : undefined
+  if (followed) return { place, lists, model: followed }
+  if (latest?.place === place && snapshot.conversations.length > CONVERSATIONS_AT_ONCE) return undefined
+  return { place, lists, model: buildMailList(snapshot, lists) }
 }
 
 export interface InboxSummary {

@@ -1,7 +1,7 @@
 import { domainToASCII } from 'node:url'
 import type { AddressObject, EmailAddress } from 'mailparser'
 import type { MailAddress } from '../../../shared/email-address.ts'
-import { cutText } from '../../../shared/text.ts'
+import { headerText } from './header-text.ts'
 
 /** As much of a name as can be sent back in an answer. */
 const MAX_NAME_CHARS = 500
@@ -18,8 +18,7 @@ function membersOf({ name, address, group }: EmailAddress): MailAddress[] {
   if (group) return group.flatMap(membersOf)
   const email = withAsciiDomain(address?.trim() ?? '')
   if (email === '' || email.length > MAX_ADDRESS_CHARS) return []
-  // An encoded name may hold line breaks, which no header can.
-  const shown = cutText(name.replace(/[\r\n]+/g, ' ').trim(), MAX_NAME_CHARS)
+  const shown = headerText(name, MAX_NAME_CHARS)
   return [{ ...(shown && { name: shown }), email }]
 }
 

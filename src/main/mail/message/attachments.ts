@@ -31,7 +31,7 @@ export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMet
   })
 }
 
-/** As the sender wrote it, unless nobody could read it to its end. */
+/** The sender's own name for it, unless nobody could read it to its end. */
 function shownFilename({ filename = '' }: ParsedAttachment): string {
   const name = readableFilename(filename).trim()
   return name.length <= MAX_SHOWN_FILENAME_CHARS ? name : safeFilename(name)

@@ -119,7 +119,11 @@ test.each([
   ['a long thread', `References: ${ids(150).join('\n ')}`, { references: ['<0@x>', ...ids(150).slice(51)] }],
   ['an endless id', `References: <${'a'.repeat(1000)}@x> <b@x>`, { references: ['<b@x>'], threadId: '<b@x>' }],
   ['an endless subject', `Subject: ${'x'.repeat(900_000)}`, { subject: 'x'.repeat(900) }],
-  ['a name in lines', 'From: =?utf-8?q?Ann=0ALee?= <a@x.test>', { from: { name: 'Ann Lee', email: 'a@x.test' } }],
+  [
+    'a name that turns round what follows it',
+    'From: =?utf-8?q?Ann=0ALee=E2=80=AE?= <a@x.test>',
+    { from: { name: 'Ann Lee', email: 'a@x.test' } }
+  ],
   ['bytes beyond ASCII', 'Subject: Caf\xc3\xa9\n au lait', { subject: 'Café au lait' }],
   [
     'an unknown charset in the subject',

@@ -12,6 +12,7 @@ import { splitMessageIds } from '../../../shared/mail-ids.ts'
 import { cutText } from '../../../shared/text.ts'
 import { MAX_MESSAGE_ID_CHARS } from '../limits.ts'
 import { mailAddresses } from './addresses.ts'
+import { headerText } from './header-text.ts'
 
 /** The longest HTML and the longest text that are kept of a message. */
 export const MAX_BODY_CHARS = 2 * 1024 * 1024
@@ -92,7 +93,7 @@ async function collect(parser: MessageParser): Promise<ParsedMessage> {
     messageId: messageId.length <= MAX_MESSAGE_ID_CHARS ? messageId : '',
     inReplyTo: parser.inReplyTo?.trim() ?? '',
     references: splitMessageIds(parser.references),
-    subject: cutText(parser.subject?.trim() ?? '', MAX_SUBJECT_CHARS),
+    subject: headerText(parser.subject ?? '', MAX_SUBJECT_CHARS),
     from: mailAddresses(parser.from),
     to: mailAddresses(parser.to),
     cc: mailAddresses(parser.cc),
