@@ -12,6 +12,7 @@ export interface Relay {
   cutAfter(bytes: number): void
   /** Cuts, and lets nobody through until it is opened again. */
   close(): void
+  /** Lets everyone through, and takes back a cut that was still to come. */
   open(): void
   stop(): void
 }
@@ -70,6 +71,7 @@ export async function startRelay(serverPort: number): Promise<Relay> {
     },
     open() {
       closed = false
+      bytesLeft = Number.POSITIVE_INFINITY
     },
     stop() {
       cut()

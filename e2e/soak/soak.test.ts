@@ -1,10 +1,8 @@
 import { expect, inject, test } from 'vitest'
 import { soak } from './soak.ts'
 
-// `npm run soak` sets these for longer runs.
-const seed = Number(process.env.SOAK_SEED ?? 13)
-const minutes = Number(process.env.SOAK_MINUTES ?? 0)
-const turns = Number(process.env.SOAK_TURNS ?? 20)
+// `npm run soak` sets these for longer runs. This short one has every kind of misfortune in it.
+const { SOAK_SEED = '1723', SOAK_TURNS = '12', SOAK_MINUTES } = process.env
 
 const MINUTE_MS = 60_000
 
@@ -12,15 +10,15 @@ test(
   'mail comes through another client, lost connections and kills unharmed',
   async () => {
     const lines: string[] = []
-    const end = Date.now() + minutes * MINUTE_MS
     const log = (line: string) => {
       lines.push(line)
       if (process.env.SOAK_SEED) console.log(line)
     }
-    log(`Seed ${seed}`)
-    const goesOn = (taken: number) => (minutes > 0 ? Date.now() < end : taken < turns)
-    const faults = await soak(inject('dovecot'), { seed, goesOn, log })
+    log(`Seed ${SOAK_SEED}`)
+    const end = Date.now() + Number(SOAK_MINUTES) * MINUTE_MS
+    const goesOn = (turns: number) => (SOAK_MINUTES ? Date.now() < end : turns < Number(SOAK_TURNS))
+    const faults = await soak(inject('dovecot'), { seed: Number(SOAK_SEED), goesOn, log })
     expect(faults, lines.join('\n')).toEqual([])
   },
-  (minutes + 5) * MINUTE_MS
+  (Number(SOAK_MINUTES ?? 0) + 5) * MINUTE_MS
 )

@@ -1,19 +1,19 @@
 import { setTimeout as pause } from 'node:timers/promises'
+import { waitFor } from '../desktop.ts'
 import type { Dovecot } from '../servers/dovecot.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
 import { startSmtp } from '../servers/smtp.ts'
-import { compareFolder } from './compare-folder.ts'
-import { compareList } from './compare-list.ts'
+import { judge } from './judge.ts'
 import { Ledger } from './ledger.ts'
 import { OtherClient } from './other-client.ts'
-import type { StoredMail } from './page-store.ts'
 import { TriedProgram } from './tried-program.ts'
 import { type Fault, type Step, type Turn, turnsOf } from './turns.ts'
+import type { WindowUser } from './window-user.ts'
 
 /** More than one page of older mail. */
 const FIRST_MAILS = 130
-/** Flags of so many messages are read again with each refresh. */
-const FLAGS_PER_REFRESH = 200
+/** A loaded machine may need so long until a star is on its way. */
+const STAR_MS = 10_000
 const LONGEST_OUTAGE_MS = 3000
 const LONGEST_ANSWER_BYTES = 100_000
 
@@ -37,6 +37,7 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
   const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
   try {
     const opened = new Set(['INBOX', 'Sent'])
+    const unsent: string[] = []
     let turns = 0
     for (const turn of turnsOf(seed)) {
       if (!goesOn(turns)) break
@@ -45,9 +46,13 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
       await take(turn, {
         others: (step) => others.do(step, program.user?.touched ?? []),
         async user(step) {
-          if (!program.user) throw new Error('there is no window')
-          const { told, folder } = await program.user.do(step)
+          const { user } = program
+          if (!user) throw new Error('there is no window')
+          const since = Date.now()
+          const { told, folder } = await user.do(step)
           if (folder !== undefined) opened.add(folder)
+          if (step.deed === 'star' && !(await sendsStar(program, user, since)))
+            unsent.push(`Nobody heard of it: ${told}`)
           return told
         },
         fault: (step) => fail(step, program, relay),
@@ -57,7 +62,7 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
     log(`After ${turns} turns everyone rests.`)
     relay.open()
     if (!program.user) await program.kill()
-    return await judge(program, others, ledger, opened)
+    return [...unsent, ...(await judge(program, others, ledger, opened))]
   } finally {
     await program.end()
     await others.close()
@@ -93,6 +98,22 @@ async function take(turn: Turn, { others, user, fault, log }: Cast): Promise<voi
   ])
 }
 
+/** A star that is never sent would look set until the next sync takes it back. */
+async function sendsStar(program: TriedProgram, user: WindowUser, since: number): Promise<boolean> {
+  const isStar = ([, , , change]: readonly unknown[]) => JSON.stringify(change).includes('flagged')
+  const isSent = () =>
+    program.user !== user ||
+    program.asked.some(({ channel, args, at }) => channel === 'mail:set-flags' && at >= since && isStar(args))
+  try {
+    return await waitFor('the star', isSent, STAR_MS)
+  } catch {
+    // Mail that has just left the folder can't be starred.
+    const [place] = user.touched
+    const { rows } = await program.readStore()
+    return !rows.some(({ folder, uid }) => folder === place?.folder && uid === place.uid)
+  }
+}
+
 async function fail({ deed, which: [amount] }: Step<Fault>, program: TriedProgram, relay: Relay): Promise<string> {
   switch (deed) {
     case 'cut the connections':
@@ -122,56 +143,4 @@ async function fail({ deed, which: [amount] }: Step<Fault>, program: TriedProgra
       await program.quit()
       return 'the program was quit and started anew'
   }
-}
-
-/** Loads and refreshes everything until nothing changes, and answers what is wrong then. */
-async function judge(
-  program: TriedProgram,
-  others: OtherClient,
-  ledger: Ledger,
-  opened: ReadonlySet<string>
-): Promise<readonly string[]> {
-  const { user } = program
-  if (!user) throw new Error('The program is down.')
-  await user.closeMail()
-  const before = await program.rest()
-  const faults = await compareList(user, before.rows)
-
-  const existing = await others.folders()
-  const folders = [...opened].filter((folder) => existing.includes(folder))
-  await user.reloadFolders()
-  let store = before
-  for (let unchanged = 0; unchanged <= Math.ceil(store.rows.length / FLAGS_PER_REFRESH); ) {
-    for (const folder of folders) {
-      await user.openFolder(folder)
-      await user.refresh()
-      await user.loadOlderMail()
-    }
-    const next = await program.rest()
-    unchanged = JSON.stringify(next) === JSON.stringify(store) ? unchanged + 1 : 0
-    store = next
-  }
-
-  ledger.enter(program.asked)
-  for (const folder of folders) {
-    faults.push(...compareFolder(folder, await others.read(folder), store))
-    await user.openFolder(folder)
-    faults.push(...(await compareList(user, store.rows)))
-  }
-  return [
-    ...faults,
-    ...ledger.faults(await others.findAll()),
-    ...lostMarks(before, store),
-    ...program.pageErrors.map((message) => `an error in the page: ${message}`)
-  ]
-}
-
-/** What only this computer knows of a mail has to stay for as long as the mail does. */
-function lostMarks(before: StoredMail, after: StoredMail): string[] {
-  const known = new Map(before.rows.map((row) => [row.id, row]))
-  return after.rows.flatMap(({ id, snoozeUntil, pinnedAt }) => {
-    const row = known.get(id)
-    const kept = !row || (row.snoozeUntil === snoozeUntil && row.pinnedAt === pinnedAt)
-    return kept ? [] : [`${id} has lost its pin or snooze`]
-  })
 }

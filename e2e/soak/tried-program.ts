@@ -107,6 +107,11 @@ export class TriedProgram {
     return true
   }
 
+  readStore(): Promise<StoredMail> {
+    if (!this.open) throw new Error('The program is down.')
+    return readStore(this.open.page)
+  }
+
   /** Waits until nothing is asked of the main process, nothing is held back and nothing changes any more. */
   async rest(): Promise<StoredMail> {
     let last = ''
