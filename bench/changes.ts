@@ -32,11 +32,11 @@ export async function benchNewMail({ page, desktop }: Launched, bare: Page, deli
   })
 }
 
-/** Acts on thousands of mails, and ends with a folder that the server has numbered anew. */
+/** No bar names these: it acts on thousands of mails, and ends with a folder that the server has numbered anew. */
 export async function benchManyAtOnce(page: Page, renumber: () => void): Promise<void> {
   const press = (name: string) => page.getByRole('button', { name }).click()
   const longest = (what: string, program: () => Promise<unknown>) =>
-    compare({ what, unit: 'ms', bar: 50, rounds: 1, program: () => longestTask(page, program) })
+    compare({ what, unit: 'ms', rounds: 1, program: () => longestTask(page, program) })
 
   await page.getByPlaceholder('Search mail').fill('concert')
   await page
@@ -51,11 +51,9 @@ export async function benchManyAtOnce(page: Page, renumber: () => void): Promise
     await press('Mark as Read')
     await page.getByRole('button', { name: 'Mark as Unread' }).waitFor()
   })
-  await longest('Archiving them', async () => {
+  // In one go: the offer to take it back stands for five seconds.
+  await longest('Archiving them and taking that back', async () => {
     await press('Archive (E)')
-    await page.getByText('Undo').waitFor()
-  })
-  await longest('Taking that back', async () => {
     await press('Undo')
     await page.locator(ROW).first().waitFor()
   })

@@ -6,6 +6,7 @@ import { conversationKey, scopeOf } from '../store/mail-keys.ts'
 import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { patchMessages } from '../store/patch-messages.ts'
+import { slicesOf } from '../store/slices.ts'
 import { conversationMessages } from './conversations.ts'
 import { folderRole } from './folders.ts'
 import { moveMessages } from './move-messages.ts'
@@ -15,8 +16,19 @@ import { setSeen, setStarred } from './set-flags.ts'
 // An action on a row of the list concerns its conversation as far as it lies in the row's folder: archiving
 // from the inbox leaves the copies in Sent alone.
 
+/** Thousands may be checked, and the window must not wait for all of them at once. */
+const ROWS_AT_ONCE = 1000
+
 /** All messages of the rows' conversations in the rows' folders, newest first, in the order of the rows. */
 export async function conversationMembers(rows: readonly MessageRow[]): Promise<MessageRow[]> {
+  const members = new Map<string, MessageRow>()
+  for (const some of slicesOf(rows, ROWS_AT_ONCE)) {
+    for (const row of await readMembers(some)) members.set(row.id, row)
+  }
+  return [...members.values()]
+}
+
+async function readMembers(rows: readonly MessageRow[]): Promise<readonly MessageRow[]> {
   const wanted = new Set(rows.map(scopeOf))
   const threadIds = [...new Set(rows.map(({ threadId }) => threadId))]
   const cached = await db.messages
@@ -28,8 +40,7 @@ export async function conversationMembers(rows: readonly MessageRow[]): Promise<
     cached.sort((a, b) => b.date - a.date),
     scopeOf
   )
-  const members = rows.flatMap((row) => scopes.get(scopeOf(row)) ?? [row])
-  return [...new Map(members.map((row) => [row.id, row])).values()]
+  return rows.flatMap((row) => scopes.get(scopeOf(row)) ?? [row])
 }
 
 /** Marking read concerns the whole conversation; marking unread only the given rows. */
@@ -115,8 +126,14 @@ export async function moveManyOutOfList(rows: readonly MessageRow[], target: Mov
 /** The checked rows that are still listed, in the order of the list. */
 export async function checkedMessages(): Promise<MessageRow[]> {
   const { visibleIds, checked } = useUi.getState()
-  const rows = await db.messages.bulkGet(visibleIds.filter((id) => checked.ids.has(id)))
-  return rows.filter((row) => row !== undefined)
+  const rows: MessageRow[] = []
+  for (const ids of slicesOf(
+    visibleIds.filter((id) => checked.ids.has(id)),
+    ROWS_AT_ONCE
+  )) {
+    for (const row of await db.messages.bulkGet(ids)) if (row) rows.push(row)
+  }
+  return rows
 }
 
 /** The message that an answer to the mail's conversation answers. */
