@@ -38,6 +38,8 @@ try {
   await load(program.page)
   await program.desktop.kill()
   program = await launch({ userData: program.desktop.userData })
+  // Archiving thousands of mails takes its time on a busy machine.
+  program.page.setDefaultTimeout(120_000)
   await installShown(program.page)
   await benchList(program.page, bare)
   await benchReader(program.page, bare)
