@@ -34,7 +34,7 @@ export default defineConfig({
         optimizeDeps: { force: true },
         test: {
           name: 'page',
-          include: process.env.BENCH ? ['bench/**/*.page.test.ts'] : ['src/renderer/**/*.page.test.{ts,tsx}'],
+          include: ['src/renderer/**/*.page.test.{ts,tsx}'],
           globalSetup: servers,
           setupFiles: 'src/renderer/testing/fresh-profile.ts',
           ...patience,

@@ -1,3 +1,5 @@
+import { availableParallelism, loadavg } from 'node:os'
+
 interface Comparison {
   readonly what: string
   readonly unit: 'ms' | 's'
@@ -53,6 +55,11 @@ export function printTable(): void {
   const padded = (text: string, column: number) =>
     column === 0 ? text.padEnd(widths[column] ?? 0) : text.padStart(widths[column] ?? 0)
   console.log(`\n${lines.map((line) => line.map(padded).join('  ')).join('\n')}`)
+  const [load = 0] = loadavg()
+  const cores = availableParallelism()
+  // Longest tasks are counted in the page's own work, but the rest goes by the clock.
+  if (load > cores)
+    console.log(`\nThe machine is busy (load ${load.toFixed(0)} on ${cores} cores): alone it is quicker.`)
 }
 
 const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN

@@ -142,12 +142,16 @@ async function openDemo(): Promise<Page> {
   return page
 }
 
-function violations(page: Page, theme: Theme): Promise<readonly string[]> {
+async function violations(page: Page, theme: Theme): Promise<readonly string[]> {
+  // What fades in has no contrast yet. Some of it is moved by the page itself, which no list of animations has.
+  await page.waitForFunction(() => {
+    const fading = document.querySelectorAll<HTMLElement>('[style*="opacity"]:not([data-radix-focus-guard])')
+    return Array.from(fading).every(({ style }) => style.opacity === '1')
+  })
   return page.evaluate(
     async ({ accepted, theme }) => {
       document.documentElement.classList.add('theme-switching')
       document.documentElement.dataset.theme = theme
-      // What fades in has no contrast yet.
       const fading = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1)
       await Promise.allSettled(fading.map(({ finished }) => finished))
       const { axe } = globalThis as unknown as { readonly axe: typeof Axe }

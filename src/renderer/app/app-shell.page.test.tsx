@@ -100,6 +100,13 @@ test('behind a dialog neither keys nor menus do anything', async () => {
   expect([opened(), ui().sidebarCollapsed, ui().addAccountOpen]).toEqual([null, true, false])
 })
 
+test('after a dialog the keyboard is with the mail, and not in a search that was left', async () => {
+  await press('j/{Escape}?')
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  await press('{Escape}')
+  await expect.poll(() => document.activeElement).toBe(row(first).element())
+})
+
 test('a notice opens its mail, unless a draft or nothing is there', async () => {
   ui().openSettings()
   ui().setView({ kind: 'mailbox', role: 'sent' })

@@ -48,6 +48,8 @@ export function keepKeyboardPlace(): () => void {
     // It is still there while it is being removed, and whoever removed it may have another place in mind.
     requestAnimationFrame(() => {
       const { activeElement } = document
+      // Whoever leaves a field for nothing else, as Escape does in the search, doesn't want to type there again.
+      if (!isGone(target) && activeElement === document.body) visited = visited.filter((each) => each !== target)
       if (!isGone(target) || !(activeElement === document.body || isDialog(activeElement))) return
       const successor = successorOf(target)
       if (successor) successor.focus()

@@ -46,7 +46,7 @@ export function ComposerFields({ draft }: { readonly draft: ComposeDraft }) {
           value={draft.subject}
           disabled={sending}
           onChange={({ target }) => update({ subject: target.value })}
-          className="h-9 min-w-0 flex-1 select-text bg-transparent font-medium focus:outline-hidden disabled:text-muted"
+          className="h-9 min-w-0 flex-1 select-text text-ellipsis bg-transparent font-medium focus:outline-hidden disabled:text-muted"
         />
       </FieldRow>
     </div>

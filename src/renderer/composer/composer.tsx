@@ -3,7 +3,15 @@ import { lazy, Suspense } from 'react'
 import { useCompose } from './compose-store.ts'
 
 /** Comes with the editor, which the first screen doesn't need. */
-const ComposerCard = lazy(async () => ({ default: (await import('./composer-card.tsx')).ComposerCard }))
+const loadCard = () => import('./composer-card.tsx')
+const ComposerCard = lazy(async () => ({ default: (await loadCard()).ComposerCard }))
+
+// Or what is typed right after the first "r" would come before there is anywhere to write.
+requestIdleCallback(() => {
+  loadCard().catch(() => {
+    // Opening a draft tries again, and tells.
+  })
+})
 
 interface ComposerProps {
   /** There is no conversation beside it: the card takes all the room. */

@@ -142,3 +142,30 @@ test('clicks with the keys held check mail, and what is done acts on all of it',
   await page.getByRole('menuitem', { name: 'Pin (4)' }).click()
   await expect.poll(() => db.messages.filter(({ pinnedAt }) => pinnedAt !== undefined).count()).toBe(4)
 })
+
+test('a row tells who takes part, as answers in other folders come and go', async () => {
+  const answer = makeMessage({
+    folder: 'Sent',
+    threadId: arrived(300).threadId,
+    from: { name: 'Bo Ek', email: 'bo@x.test' }
+  })
+  await putMessages(db, [answer])
+  await expect.element(page.getByText('Bo, Ann')).toBeVisible()
+  await db.messages.delete(answer.id)
+  await expect.element(page.getByText('Bo, Ann')).not.toBeInTheDocument()
+})
+
+test('a full mailbox is searched, and is there again afterwards', async () => {
+  const shown = () => useUi.getState().visibleIds.length
+  await putMessages(
+    db,
+    Array.from({ length: 6000 }, (_, index) => arrived(1000 + index))
+  )
+  await expect.poll(shown).toBe(6300)
+  await page.getByPlaceholder('Search mail').fill('MESSAGE 4321')
+  await expect.poll(shown).toBe(1)
+  await db.messages.delete(arrived(4321).id)
+  await expect.poll(shown).toBe(0)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(shown).toBe(6299)
+})

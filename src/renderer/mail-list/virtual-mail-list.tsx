@@ -41,6 +41,13 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
     getItemKey,
     overscan: OVERSCAN
   })
+  // A drawing can be under way while the one before it is on the screen and measured. The lines there know their key,
+  // but not yet their new place, and would tell their height as their neighbour's.
+  list.indexFromElement = (element) => {
+    const index = Number(element.getAttribute('data-index'))
+    const key = element.getAttribute('data-key') ?? ''
+    return lines.itemKey(index) === key ? index : lines.indexOf(key)
+  }
   const items = list.getVirtualItems()
   const tabStop = useTabStop(list, lines)
   useScrollAnchor(list, lines, variant, scrollArea)
@@ -56,6 +63,7 @@ export function VirtualMailList({ messages, variant, outgoing, activity, scrollA
               key={key}
               ref={list.measureElement}
               data-index={index}
+              data-key={key}
               className={`absolute top-0 left-0 w-full ${line?.kind === 'mail' ? MAIL_SPACING[variant] : ''}`}
               style={{ transform: `translateY(${start}px)` }}
             >
