@@ -45,20 +45,25 @@ export class TriedProgram {
     log: (line: string) => void
   ): Promise<TriedProgram> {
     const tried = new TriedProgram(email, log)
-    const { page } = await tried.launch()
-    await page.evaluate((account) => pelliwick?.accounts.add(account), {
-      email,
-      username,
-      password,
-      displayName: 'Robin Doe',
-      provider: 'imap' as const,
-      imap: { host: 'localhost', port: imapPort, secure: true },
-      smtp: { host: 'localhost', port: smtpPort, secure: false }
-    })
-    // The page learns of the account as it starts.
-    await tried.kill()
-    await tried.rest()
-    return tried
+    try {
+      const { page } = await tried.launch()
+      await page.evaluate((account) => pelliwick?.accounts.add(account), {
+        email,
+        username,
+        password,
+        displayName: 'Robin Doe',
+        provider: 'imap' as const,
+        imap: { host: 'localhost', port: imapPort, secure: true },
+        smtp: { host: 'localhost', port: smtpPort, secure: false }
+      })
+      // The page learns of the account as it starts.
+      await tried.kill()
+      await tried.rest()
+      return tried
+    } catch (error) {
+      await tried.end()
+      throw error
+    }
   }
 
   private constructor(email: string, log: (line: string) => void) {

@@ -219,6 +219,19 @@ describe('a server of its own kind', () => {
     await expect(move).rejects.toThrow('No Junk folder was found on this account.')
   })
 
+  test('a connection lost between copying and deleting leaves one copy', async () => {
+    const { id, username } = open(bare)
+    deliver(bare, username, mail('one'))
+    vi.spyOn(ImapFlow.prototype, 'messageDelete').mockImplementationOnce(async function (this: ImapFlow) {
+      this.close()
+      return false
+    })
+    await backEnd.request('mail:move', { accountId: id, folder: 'INBOX', uids: [1], target: 'archive' })
+    const inFolder = async (folder: string) => (await backEnd.request('mail:sync', { accountId: id, folder })).messages
+    expect(await inFolder('INBOX')).toHaveLength(0)
+    expect(await inFolder('Archive')).toHaveLength(1)
+  })
+
   test('a full target without MOVE: what could not be copied is not deleted', async () => {
     const full = await startDovecot({
       settings: `${BARE}

@@ -129,7 +129,8 @@ test('a removed account answers nothing any more, whatever its server says', asy
   const waiting = imap.listFolders(id)
   const removed = 'This account was removed.'
   const outcomes = Promise.allSettled([running, waiting])
-  await expect.poll(() => relay.connections).toBe(1)
+  // Before it has signed in: an empty folder is synced in no time.
+  await expect.poll(() => relay.connections, { interval: 1 }).toBe(1)
   await imap.removeAccount(id)
   for (const outcome of await outcomes) {
     expect(outcome).toMatchObject({ status: 'rejected', reason: { message: removed } })

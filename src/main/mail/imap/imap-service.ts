@@ -91,7 +91,8 @@ export class ImapService implements MailTransport {
 
   async move(request: MoveRequest): Promise<void> {
     if (request.uids.length === 0) return
-    await this.run(request.accountId, 'Moving messages', (session) => moveMessages(session, request))
+    const copied = new Set<number>()
+    await this.run(request.accountId, 'Moving messages', (session) => moveMessages(session, request, copied))
   }
 
   arrivalMarks(accountId: string): Promise<ArrivalMark[]> {

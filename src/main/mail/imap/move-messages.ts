@@ -10,12 +10,17 @@ const ARCHIVE_ROLES: readonly SpecialUse[] = ['archive', 'all']
 
 const TARGET_LABEL = { trash: 'Trash', inbox: 'Inbox', junk: 'Junk' } as const
 
-export function moveMessages(session: ImapSession, { folder, uids, target, uidValidity }: MoveRequest): Promise<void> {
+/** `copied` is the operation's own and outlives its connection. */
+export function moveMessages(
+  session: ImapSession,
+  { folder, uids, target, uidValidity }: MoveRequest,
+  copied: Set<number>
+): Promise<void> {
   return withFolder(session, folder, async (mailbox) => {
     assertSameNumbering(mailbox, uidValidity)
     const destination = await destinationFor(session, target)
     if (destination === folder) return
-    if (await transferMessages(session.client, uids, destination)) return
+    if (await transferMessages(session.client, uids, destination, copied)) return
     // The destination may have been renamed or removed since the folders were listed.
     session.folders.forget()
     assertConnected(session.client)
