@@ -22,7 +22,10 @@ export async function fetchByProgram(dovecot: Dovecot, username: string, count: 
   return seconds
 }
 
-/** Seconds that the libraries alone take to fetch and parse the same mails. */
+/**
+ * Seconds that the libraries alone take to fetch and parse the same mails. As they come, they also make text of
+ * HTML, which the program has to do as well.
+ */
 export async function fetchByLibraries(dovecot: Dovecot, username: string, count: number): Promise<number> {
   const auth = { user: username, pass: dovecot.password }
   const client = new ImapFlow({ host: dovecot.host, port: dovecot.imapsPort, secure: true, auth, logger: false })
@@ -30,7 +33,7 @@ export async function fetchByLibraries(dovecot: Dovecot, username: string, count
   await client.connect()
   const { exists } = await client.mailboxOpen('INBOX')
   for await (const { source } of client.fetch(`${exists - count - PAGE + 1}:*`, { source: true, flags: true })) {
-    if (source) await simpleParser(source, { skipTextToHtml: true, skipHtmlToText: true, skipImageLinks: true })
+    if (source) await simpleParser(source)
   }
   const seconds = (performance.now() - start) / 1000
   await client.logout()
