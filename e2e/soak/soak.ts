@@ -51,7 +51,7 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
           const since = Date.now()
           const { told, folder } = await user.do(step)
           if (folder !== undefined) opened.add(folder)
-          if (step.deed === 'star' && !(await sendsStar(program, user, since)))
+          if (step.deed === 'star' && !(await sendsStar(program, others, user, since)))
             unsent.push(`Nobody heard of it: ${told}`)
           return told
         },
@@ -99,7 +99,12 @@ async function take(turn: Turn, { others, user, fault, log }: Cast): Promise<voi
 }
 
 /** A star that is never sent would look set until the next sync takes it back. */
-async function sendsStar(program: TriedProgram, user: WindowUser, since: number): Promise<boolean> {
+async function sendsStar(
+  program: TriedProgram,
+  others: OtherClient,
+  user: WindowUser,
+  since: number
+): Promise<boolean> {
   const isStar = ([, , , change]: readonly unknown[]) => JSON.stringify(change).includes('flagged')
   const isSent = () =>
     program.user !== user ||
@@ -107,10 +112,13 @@ async function sendsStar(program: TriedProgram, user: WindowUser, since: number)
   try {
     return await waitFor('the star', isSent, STAR_MS)
   } catch {
-    // Mail that has just left the folder can't be starred.
+    // Mail that has just left the folder can't be starred, nor what the other client has starred a moment before.
     const [place] = user.touched
     const { rows } = await program.readStore()
-    return !rows.some(({ folder, uid }) => folder === place?.folder && uid === place.uid)
+    const row = rows.find(({ folder, uid }) => folder === place?.folder && uid === place.uid)
+    if (!row) return true
+    const { messages } = await others.read(row.folder)
+    return messages.some(({ uid, flagged }) => uid === row.uid && flagged === row.flags.flagged)
   }
 }
 

@@ -101,7 +101,10 @@ test('behind a dialog neither keys nor menus do anything', async () => {
 })
 
 test('after a dialog the keyboard is with the mail, and not in a search that was left', async () => {
-  await press('j/{Escape}?')
+  await press('j/{Escape}')
+  // What was left is forgotten with the next frame.
+  await new Promise(requestAnimationFrame)
+  await press('?')
   await expect.element(page.getByRole('dialog')).toBeVisible()
   await press('{Escape}')
   await expect.poll(() => document.activeElement).toBe(row(first).element())
