@@ -161,8 +161,12 @@ async function violations(page: Page, theme: Theme): Promise<readonly string[]> 
         // Only colours differ between the themes.
         { resultTypes: ['violations'], elementRef: true, ...(theme === 'dark' && { runOnly: ['color-contrast'] }) }
       )
+      // A notice may have begun to fade out meanwhile, or have gone.
+      const isLeaving = (element?: Element) =>
+        element && !(element.isConnected && !element.closest('[style*="opacity"]:not([style*="opacity: 1"])'))
       return results.violations.flatMap(({ id, nodes }) =>
         nodes
+          .filter(({ element }) => !isLeaving(element))
           .filter(
             ({ element }) => !accepted.some(({ rules, within }) => rules.includes(id) && element?.closest(within))
           )
