@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
-import { accountNameWithEmail, providerLabel } from '../../shared/providers.ts'
+import { accountNameWithEmail } from '../../shared/mail-account.ts'
+import { providerLabel } from '../../shared/providers.ts'
 import { FolderIcon } from '../kit/icons.tsx'
 import { linkButton } from '../kit/styles.ts'
 import { folderDisplayName, folderLeafName, SPECIAL_NAMES } from '../mailbox/folder-order.ts'
