@@ -1,5 +1,6 @@
 import type { Transaction } from 'dexie'
-import { deriveThreadId, splitMessageIds } from '../../../shared/mail-ids.ts'
+import { splitMessageIds } from '../../../shared/mail-ids.ts'
+import { deriveThreadId } from '../../../shared/thread-id.ts'
 import type { MailMetadata } from '../insight-row.ts'
 import type { MessageRow } from '../message-row.ts'
 import { inBatches } from './in-batches.ts'
