@@ -1,6 +1,7 @@
 import { accountById, useApp } from '../state/app.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
+import { wasReloaded } from '../state/was-reloaded.ts'
 import { db, type PelliwickDB } from '../store/database.ts'
 import { onRowsReplaced, type ReplacedRow, remapDraft } from '../store/remap-gmail-references.ts'
 import type { ComposeDraft } from './compose-draft.ts'
@@ -60,7 +61,8 @@ async function restoreDraft(database: PelliwickDB): Promise<void> {
     .first()
   if (!saved || useCompose.getState().draft) return
   useCompose.getState().open(fromSaved(saved))
-  if (saved.sourceMailId !== undefined) useUi.getState().selectMail(saved.sourceMailId)
+  // The mail may be what ended the page before, and would end this one, too.
+  if (saved.sourceMailId !== undefined && !wasReloaded()) useUi.getState().selectMail(saved.sourceMailId)
   const todo = saved.unsavedFiles?.length ? `Attach ${saved.unsavedFiles.join(', ')} again` : 'Review it'
   useUi.getState().pushToast({ message: `Draft restored. ${todo} before sending.` })
 }

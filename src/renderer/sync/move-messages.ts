@@ -10,6 +10,7 @@ import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { isAlreadyIn } from './already-in.ts'
 import { staysAfterMove } from './gmail-moves.ts'
+import { tellIfLong } from './long-move.ts'
 import { holdRows, releaseRows, trackMoved } from './move-revisions.ts'
 import { alreadyThereText, movedText } from './move-texts.ts'
 import {
@@ -77,7 +78,8 @@ export async function moveMessages(
     { send: () => send(departure), putBack: () => putBackHeldMessages(db, departure.moveId, departure.removed) }
   )
   if (!silent) {
-    pushToast({ message: textFor(moving.length), action: { label: 'Undo', run: () => void takeBack(undo) } })
+    const run = () => void tellIfLong(new Set(moving.map(conversationKey)).size, () => takeBack(undo))
+    pushToast({ message: textFor(moving.length), action: { label: 'Undo', run } })
   }
   return moving.length
 }
