@@ -197,3 +197,8 @@ export interface MailRequests {
   'mail:send': (request: SendRequest) => SendResult
   'mail:rsvp': (request: RsvpRequest) => void
 }
+
+export interface MailPushes {
+  /** A message has left, but its server takes no copy of it. */
+  'mail:sent-copy-refused': null
+}

@@ -70,18 +70,6 @@ test('a flag change whose connection breaks is not taken for refused', async () 
   expect((await imap.sync({ accountId: id, folder: 'INBOX' })).messages[0]?.flags.flagged).toBe(true)
 })
 
-test('a Sent copy that may have arrived is never sent again', async () => {
-  const { id } = open()
-  const { imap } = backEnd.services
-  await imap.appendToSent(id, Buffer.from(mail('first')))
-  relay.cutAfter(1)
-  await expect(imap.appendToSent(id, Buffer.from(mail('second')))).rejects.toThrow(
-    'Saving a copy to Sent failed. Please try again.'
-  )
-  expect((await imap.sync({ accountId: id, folder: 'Sent' })).messages.length).toBeLessThanOrEqual(2)
-  expect(relay.connections).toBe(2)
-})
-
 test('the Sent folder is looked up again when it was renamed, and made when there is none', async () => {
   const bare = await startDovecot({ settings: 'namespace inbox {\n mailbox Sent {\n auto = no\n }\n}' })
   onTestFinished(bare.stop)

@@ -19,10 +19,11 @@ import { REMOVED_MESSAGE } from '../failures.ts'
 import { DEFAULT_SYNC_LIMITS, type SyncLimits } from '../limits.ts'
 import type { MailTransport } from '../mail-transport.ts'
 import { AccountFolders } from './account-folders.ts'
-import { appendToSent, serverSavesSentMail } from './append-to-sent.ts'
+import { appendToSent } from './append-to-sent.ts'
 import { type Arrival, type ArrivalMark, arrivalMarks, arrivals } from './arrivals.ts'
 import { fetchOlder } from './fetch-older.ts'
 import { assertNotCancelled, fetchSource } from './fetch-source.ts'
+import { findMessage } from './find-message.ts'
 import { type CreateImapClient, createImapClient, logoutQuietly } from './imap-client.ts'
 import { isConnectionError, toUserFacingImapError } from './imap-errors.ts'
 import type { ImapSession } from './imap-session.ts'
@@ -33,8 +34,6 @@ import { syncFolder } from './sync-folder.ts'
 type Operation<Result> = (session: ImapSession) => Promise<Result>
 
 interface RunOptions {
-  /** Whether the operation may start again on a new connection when its own turns out to be dead. */
-  readonly retryOnDrop?: boolean
   readonly signal?: AbortSignal | undefined
 }
 
@@ -50,6 +49,7 @@ export class ImapService implements MailTransport {
   private readonly queues = new AccountQueues()
   private readonly folders = new Map<string, AccountFolders>()
   private readonly removed = new Set<string>()
+  private readonly connectionListeners: ((accountId: string) => void)[] = []
 
   constructor(
     accounts: AccountService,
@@ -103,10 +103,23 @@ export class ImapService implements MailTransport {
     return this.run(accountId, 'Reading new mail', (session) => arrivals(session, mark))
   }
 
-  async appendToSent(accountId: string, raw: Uint8Array): Promise<void> {
-    if (serverSavesSentMail(this.accounts.get(accountId))) return
-    // A copy that may have arrived before the connection dropped must not be sent twice.
-    await this.run(accountId, 'Saving a copy to Sent', (session) => appendToSent(session, raw), { retryOnDrop: false })
+  /** Answers false when the server refuses the copy. */
+  appendToSent(accountId: string, raw: Uint8Array): Promise<boolean> {
+    return this.run(accountId, 'Saving a copy to Sent', (session) => appendToSent(session, raw))
+  }
+
+  findMessage(accountId: string, messageId: string): Promise<MessageReference | undefined> {
+    return this.run(accountId, 'Looking for the message', (session) => findMessage(session, messageId))
+  }
+
+  /** Tells of each new connection. What the listener asks for comes behind the operation that made it. */
+  onConnected(listener: (accountId: string) => void): void {
+    this.connectionListeners.push(listener)
+  }
+
+  /** Changes as long as the account's server is heard. */
+  bytesReceived(accountId: string): number {
+    return this.clients.get(accountId)?.stats().received ?? 0
   }
 
   async verify(account: MailAccount, credential: MailCredential): Promise<void> {
@@ -155,7 +168,7 @@ export class ImapService implements MailTransport {
     accountId: string,
     action: string,
     operation: Operation<Result>,
-    { retryOnDrop = true, signal }: RunOptions = {}
+    { signal }: RunOptions = {}
   ): Promise<Result> {
     return this.queues.enqueue(accountId, async () => {
       let oauth = false
@@ -164,7 +177,7 @@ export class ImapService implements MailTransport {
         this.assertActive(accountId)
         const account = this.accounts.get(accountId)
         oauth = usesOAuth(account)
-        const result = await this.withConnection(account, operation, retryOnDrop)
+        const result = await this.withConnection(account, operation)
         this.assertActive(accountId)
         return result
       } catch (error) {
@@ -173,16 +186,12 @@ export class ImapService implements MailTransport {
     })
   }
 
-  private async withConnection<Result>(
-    account: MailAccount,
-    operation: Operation<Result>,
-    retryOnDrop: boolean
-  ): Promise<Result> {
+  private async withConnection<Result>(account: MailAccount, operation: Operation<Result>): Promise<Result> {
     const client = await this.connection(account.id)
     try {
       return await operation(this.session(account, client))
     } catch (error) {
-      if (!retryOnDrop || client.usable || !isConnectionError(error)) throw error
+      if (client.usable || !isConnectionError(error)) throw error
       this.forget(account.id, client)
     }
     return operation(this.session(account, await this.connection(account.id)))
@@ -219,6 +228,7 @@ export class ImapService implements MailTransport {
       throw error
     }
     this.clients.set(accountId, client)
+    for (const listener of this.connectionListeners) listener(accountId)
     return client
   }
 
