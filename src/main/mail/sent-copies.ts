@@ -3,9 +3,9 @@ import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import { mkdir, rename, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { AccountService } from '../accounts/account-service.ts'
+import { describeError } from '../requests/describe-error.ts'
 import { serverSavesSentMail } from './imap/append-to-sent.ts'
 import type { ImapService } from './imap/imap-service.ts'
-import { describeError } from './register-request.ts'
 
 export interface SentCopyOptions {
   /** Where the copies wait. */
