@@ -18,7 +18,7 @@ import {
   MAX_COMPOSE_ATTACHMENTS,
   TOO_LARGE_TOTAL_MESSAGE
 } from '../../shared/attachment-limits.ts'
-import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar-invite.ts'
+import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar/calendar-invite.ts'
 import { isValidEmail, type MailAddress, withAsciiDomain } from '../../shared/email-address.ts'
 import { splitMessageIds } from '../../shared/mail-ids.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'

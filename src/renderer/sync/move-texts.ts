@@ -1,5 +1,5 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
-import { folderDisplayName, folderLeafName } from '../mailbox/folder-order.ts'
+import { folderDisplayName, folderLeafName } from '../mailbox/folder-names.ts'
 import { findFolder } from '../mailbox/folders.ts'
 import type { MessageRow } from '../store/message-row.ts'
 

@@ -1,7 +1,7 @@
 import { CalendarDays, LayoutDashboard, Reply } from 'lucide-react'
 import { isBuilt } from '../../../shared/not-yet.ts'
 import { FolderIcon } from '../../kit/icons.tsx'
-import { MAILBOXES } from '../../mailbox/folder-order.ts'
+import { MAILBOXES } from '../../mailbox/folder-names.ts'
 import { useCount } from '../../mailbox/use-counts.ts'
 import { useUi } from '../../state/ui.ts'
 import type { View } from '../../state/view.ts'
