@@ -116,15 +116,18 @@ test('when the server goes away in the middle, what has arrived counts and no mo
   expect([uidsOf(result), result.highestUid]).toEqual([[2], 2])
 })
 
-test.each(['RFC822.SIZE', 'BODY.PEEK'])('mail that is deleted just before its %s is read is no failure', async (item) => {
-  const { account, sync } = mailbox(small(3))
-  const other = await otherClient(account.username)
-  proxy.interfere = async (command) => {
-    if (command.includes(item)) await other.messageDelete('2', { uid: true })
-    return undefined
+test.each(['RFC822.SIZE', 'BODY.PEEK'])(
+  'mail that is deleted just before its %s is read is no failure',
+  async (item) => {
+    const { account, sync } = mailbox(small(3))
+    const other = await otherClient(account.username)
+    proxy.interfere = async (command) => {
+      if (command.includes(item)) await other.messageDelete('2', { uid: true })
+      return undefined
+    }
+    expect(uidsOf(await sync())).toEqual([1, 3])
   }
-  expect(uidsOf(await sync())).toEqual([1, 3])
-})
+)
 
 test('a refused password is tried again only after a pause, or when the account is saved', async () => {
   const { account } = mailbox([])

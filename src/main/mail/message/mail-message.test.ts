@@ -249,9 +249,16 @@ test('what calls itself inline is a file, unless it is the mail’s first text o
     'Content-Type: text/html\n\n<p>Bye</p>',
     'Content-Type: application/pdf\n\n%PDF'
   )
-  const { text, html, attachments } = await convert(multipart('alternative', named('text/plain', 'body.txt', 'Hello'), rich))
+  const { text, html, attachments } = await convert(
+    multipart('alternative', named('text/plain', 'body.txt', 'Hello'), rich)
+  )
   expect([text, html]).toEqual(['Hello', '<p>Hello</p><br/>\n<p>Bye</p>'])
-  expect(attachments.map(({ filename }) => filename)).toEqual(['photo.jpg', 'server.log', 'page.html', 'attachment-4.pdf'])
+  expect(attachments.map(({ filename }) => filename)).toEqual([
+    'photo.jpg',
+    'server.log',
+    'page.html',
+    'attachment-4.pdf'
+  ])
   expect(attachments.filter(({ inline }) => inline)).toEqual([])
 })
 
