@@ -12,7 +12,7 @@ declare module 'vitest' {
 
 /** One Dovecot for all tests; each signs in with a user name of its own. */
 export default async function setup(project: TestProject) {
-  const { stop, ...dovecot } = await startDovecot()
+  const { stop, restart: _restart, ...dovecot } = await startDovecot()
   project.provide('dovecot', dovecot)
   if (!project.isBrowserEnabled()) return stop
   const { stop: stopBackEnd, ...backEnd } = await startPageBackEnd(dovecot)

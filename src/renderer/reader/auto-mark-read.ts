@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { markRead, setSeen } from '../sync/set-flags.ts'
+import { markOpenedRead, markRead } from '../sync/set-flags.ts'
 
 /** Shorter looks, as when stepping through the list, leave mail unread. */
 export const MARK_READ_DELAY_MS = 800
@@ -24,7 +24,7 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
     const timer = setTimeout(() => {
       const unread = messages.filter(({ id }) => !settled.has(id))
       for (const { id } of unread) settled.add(id)
-      setSeen(unread, true).catch(toastError)
+      markOpenedRead(unread).catch(toastError)
     }, MARK_READ_DELAY_MS)
     return () => clearTimeout(timer)
   }, [messages])
