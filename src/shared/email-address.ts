@@ -22,8 +22,13 @@ export function isValidEmail(value: string): boolean {
   return labels.length >= 2 && labels.every((label) => DOMAIN_LABEL.test(label)) && TLD.test(last)
 }
 
+/** An address as one compares it. */
+export function emailKey(email: string): string {
+  return email.trim().toLowerCase()
+}
+
 export function sameEmail(a: string, b: string): boolean {
-  return a.trim().toLowerCase() === b.trim().toLowerCase()
+  return emailKey(a) === emailKey(b)
 }
 
 /** The text before the first "@", which names a person well enough where no name is known. */
