@@ -1,6 +1,6 @@
-import { FolderInput } from 'lucide-react'
 import { IconButton } from '../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuLabel, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
+import { MOVE_TO } from '../mail-actions/move.ts'
 import type { ListRow } from '../mailbox/conversations.ts'
 import { sharedAccount } from './move-destinations.ts'
 import { MoveToItems } from './move-to-items.tsx'
@@ -17,15 +17,15 @@ export function MoveMenu({ rows, onMove }: MoveMenuProps) {
   return (
     <MenuRoot>
       <MenuTrigger>
-        <IconButton label="Move to…">
-          <FolderInput size={18} strokeWidth={1.8} />
+        <IconButton label={MOVE_TO.label}>
+          <MOVE_TO.icon size={18} strokeWidth={1.8} />
         </IconButton>
       </MenuTrigger>
       <MenuContent
         align="start"
         style={{ maxHeight: 'min(420px, var(--radix-dropdown-menu-content-available-height))' }}
       >
-        <MenuLabel>Move to…</MenuLabel>
+        <MenuLabel>{MOVE_TO.label}</MenuLabel>
         <MoveToItems
           rows={rows}
           Item={MenuItem}

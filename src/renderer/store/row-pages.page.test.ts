@@ -11,11 +11,11 @@ test.each([1, 2, 3, 4, 20])('in pages of %i each row comes once, also where many
   const sent = makeMessage({ accountId: 'a', folder: 'Sent', uid: 50, date: 5 })
   await database.messages.bulkPut([...inbox, sent])
 
-  const uids = async (pages: ReturnType<typeof allRowPages>) =>
-    (await Array.fromAsync(pages))
-      .flat()
-      .map(({ uid }) => uid)
-      .sort((a, b) => a - b)
+  const uids = async (pages: ReturnType<typeof allRowPages>) => {
+    const found: number[] = []
+    for await (const rows of pages) found.push(...rows.map(({ uid }) => uid))
+    return found.sort((a, b) => a - b)
+  }
   const all = inbox.map(({ uid }) => uid)
   const folder = { accountId: 'a', folder: 'INBOX' }
   expect(await uids(allRowPages(database, pageSize))).toEqual([...all, 50])
