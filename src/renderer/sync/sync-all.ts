@@ -1,3 +1,4 @@
+import { emailKey } from '../../shared/email-address.ts'
 import { type FlightOptions, singleFlightByKey } from '../../shared/single-flight.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
@@ -84,7 +85,7 @@ async function notifyNewMail(ids: readonly string[]): Promise<void> {
     {
       enabled: prefs.notifyNewMail,
       focused: document.hasFocus(),
-      selfEmails: accounts.map(({ email }) => email.toLowerCase()),
+      selfEmails: accounts.map(({ email }) => emailKey(email)),
       now: Date.now()
     }
   )

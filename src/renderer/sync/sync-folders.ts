@@ -1,6 +1,6 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { singleFlightByKey } from '../../shared/single-flight.ts'
-import { type FolderReference, listedFolders, loadFolders, mailboxFolders, useFolders } from '../mailbox/folders.ts'
+import { type FolderReference, hasFolderList, listedFolders, loadFolders, mailboxFolders, useFolders } from '../mailbox/folders.ts'
 import { accountGroupKey } from '../state/account-group-key.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
@@ -37,7 +37,7 @@ export async function syncSentFolders(): Promise<void> {
 /** The user is not told of a failure. */
 export async function syncSentFolder(accountId: string): Promise<void> {
   try {
-    if (useFolders.getState().lists[accountId]?.status !== 'ready') await loadFolders(accountId)
+    if (!hasFolderList(accountId)) await loadFolders(accountId)
     const [sent] = mailboxFolders('sent', [accountId], useFolders.getState().lists)
     if (sent) await pullFolder(sent)
   } catch (error) {
