@@ -37,6 +37,8 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
   const smtp = await startSmtp({ password })
   const others = await OtherClient.connect(dovecot, username, ledger)
   await others.deliver('INBOX', FIRST_MAILS, 0.9)
+  // So that even a short run has one to rename.
+  await others.do({ deed: 'create a folder', which: [0, 0, 0], delayMs: 0 }, [])
   const account = { email: `${username}@mail.test`, username, password, imapPort: relay.port, smtpPort: smtp.port }
   const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
   try {

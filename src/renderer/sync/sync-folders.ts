@@ -1,6 +1,13 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { singleFlightByKey } from '../../shared/single-flight.ts'
-import { type FolderReference, hasFolderList, listedFolders, loadFolders, mailboxFolders, useFolders } from '../mailbox/folders.ts'
+import {
+  type FolderReference,
+  hasFolderList,
+  listedFolders,
+  loadFolders,
+  mailboxFolders,
+  useFolders
+} from '../mailbox/folders.ts'
 import { accountGroupKey } from '../state/account-group-key.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
