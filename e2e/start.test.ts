@@ -25,7 +25,7 @@ test('a frame inside the page is refused, though it shares the origin', async ()
     document.body.append(frame)
     await new Promise((resolve) => frame.addEventListener('load', resolve))
     const inside = frame.contentWindow as unknown as { __host?: (message: object) => Promise<{ text: string }> }
-    return inside.__host?.({ type: 'invoke', id: 1, channel: 'accounts:list' })
+    return inside.__host?.({ type: 'invoke', id: '1', channel: 'accounts:list', text: '[]' })
   })
   expect((await answer)?.text).toContain('Blocked a request from an untrusted page.')
 })
