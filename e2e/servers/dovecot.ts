@@ -1,5 +1,5 @@
-import { once } from 'node:events'
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import {
   chmodSync,
   chownSync,
