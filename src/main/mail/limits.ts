@@ -1,7 +1,5 @@
 const MEBIBYTE = 1024 * 1024
 
-/** The HTML or the text of an outgoing message. */
-export const MAX_OUTGOING_BODY_CHARS = 20_000_000
 export const MAX_MESSAGE_ID_CHARS = 998
 export const MAX_REFERENCES = 20
 

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { categorize } from '../../../shared/categorize.ts'
 import { makeSnippet } from '../../../shared/html-to-text.ts'
 import { MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
@@ -33,7 +34,7 @@ const MAX_STORED_REFERENCES = 100
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
   const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
   const id = makeMailId(accountId, folder, uidValidity, uid)
-  const messageId = message.messageId || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
+  const messageId = message.messageId || madeUpMessageId(message)
   const inReplyTo = firstMessageId(message.inReplyTo)
   const references = storedReferences(message.references)
 
@@ -83,6 +84,12 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     hasListUnsubscribe,
     ...(bulk && { bulk })
   }
+}
+
+/** The same wherever the message lies, and without a word of that place: answers carry it to other people. */
+function madeUpMessageId({ headerLines }: ParsedMessage): string {
+  const headers = headerLines.map(({ line }) => line).join('\n')
+  return `<${createHash('sha256').update(headers).digest('hex').slice(0, 32)}@${MADE_UP_ID_HOST}>`
 }
 
 /** The first id in angle brackets; some mailers write words around it, others leave the brackets out. */
