@@ -1,5 +1,6 @@
 import type { MailAddress } from '../shared/email-address.ts'
 import type { CalendarInvite, MailFlags, MailFolder, MailMessage } from '../shared/mail-message.ts'
+import type { UidSet } from '../shared/uid-set.ts'
 
 export interface SyncRequest {
   readonly accountId: string
@@ -39,6 +40,8 @@ export interface SyncResult {
   readonly messages: readonly MailMessage[]
   readonly flagUpdates: readonly FlagUpdate[]
   readonly vanishedUids: readonly number[]
+  /** Every message that the folder has, where the server has listed them all. */
+  readonly presentUids?: UidSet
   readonly reconciledFlags?: {
     readonly requestedUids: readonly number[]
     readonly updates: readonly FlagUpdate[]

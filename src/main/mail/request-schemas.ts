@@ -19,8 +19,9 @@ import {
   TOO_LARGE_TOTAL_MESSAGE
 } from '../../shared/attachment-limits.ts'
 import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar/calendar-invite.ts'
-import { isValidEmail, type MailAddress } from '../../shared/email-address.ts'
-import { MADE_UP_ID_HOST, splitMessageIds } from '../../shared/mail-ids.ts'
+import { isValidEmail, type MailAddress, withAsciiDomain } from '../../shared/email-address.ts'
+import { MADE_UP_ID_HOST } from '../../shared/mail-ids.ts'
+import { MAX_INLINE_CIDS, MAX_MESSAGE_ID_CHARS } from '../../shared/mail-limits.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { safeFilename } from '../../shared/safe-filename.ts'
 import {
@@ -29,7 +30,8 @@ import {
   MAX_RECIPIENT_NAME_CHARS,
   MAX_RECIPIENTS
 } from '../../shared/send-rules.ts'
-import { MAX_INLINE_CIDS, MAX_MESSAGE_ID_CHARS, MAX_PAGE_SIZE, MAX_RECONCILED, MAX_REFERENCES } from './limits.ts'
+import { trimReferences } from '../../shared/trim-references.ts'
+import { MAX_PAGE_SIZE, MAX_RECONCILED } from './limits.ts'
 
 const MAX_UID = 0xffff_ffff
 const MAX_LISTED_MESSAGES = 10_000
@@ -58,7 +60,7 @@ const addressSchema = z.object({
   name: text(MAX_RECIPIENT_NAME_CHARS)
     .regex(/^[^\r\n]*$/, 'must be a single line')
     .exactOptional(),
-  email: z.string().trim().refine(isValidEmail, 'Invalid email address')
+  email: z.string().trim().overwrite(withAsciiDomain).refine(isValidEmail, 'Invalid email address')
 }) satisfies z.ZodType<MailAddress>
 
 const recipientsSchema = z.array(addressSchema).max(MAX_RECIPIENTS)
@@ -193,7 +195,7 @@ export const sendRequestSchema = z
   .transform(({ inReplyTo, references, ...request }) => ({
     ...request,
     ...(isUsableMessageId(inReplyTo) && { inReplyTo }),
-    ...(references && { references: trimReferences(references) })
+    ...(references && { references: trimReferences(references.filter(isUsableMessageId)) })
   })) satisfies z.ZodType<SendRequest>
 
 function isUsableMessageId(value: unknown): value is string {
@@ -205,12 +207,6 @@ function isUsableMessageId(value: unknown): value is string {
 /** Earlier versions made a missing Message-ID of account, folder and UID, which are nobody else's business. */
 function namesItsPlace(messageId: string): boolean {
   return messageId.includes(':') && messageId.toLowerCase().endsWith(`@${MADE_UP_ID_HOST}>`)
-}
-
-/** The thread's first message and the latest ones before this one. */
-function trimReferences(references: readonly unknown[]): string[] {
-  const ids = references.filter(isUsableMessageId).flatMap(splitMessageIds).filter(isUsableMessageId)
-  return ids.length > MAX_REFERENCES ? [...ids.slice(0, 1), ...ids.slice(1 - MAX_REFERENCES)] : ids
 }
 
 const calendarInviteSchema = z.object({

@@ -1,5 +1,6 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { AttachmentMeta, MailMessage } from '../../shared/mail-message.ts'
+import { trimReferences } from '../../shared/trim-references.ts'
 import { textToHtml } from '../kit/html-text.ts'
 import { formatAddress } from '../kit/people.ts'
 import { visibleAttachments } from '../kit/visible-attachments.ts'
@@ -10,7 +11,6 @@ import type { ComposeDraft, ForwardedFile } from './compose-draft.ts'
 import { pickWithinLimits } from './pick-within-limits.ts'
 import { quotedMessage } from './quote.ts'
 import { type Recipients, replyRecipients } from './reply-recipients.ts'
-import { trimReferences } from './trim-references.ts'
 
 /** Smaller pictures are logos and icons, which nobody wants as files. */
 const ICON_BYTES = 10 * 1024
