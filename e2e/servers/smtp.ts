@@ -43,7 +43,7 @@ export async function startSmtp({
   password,
   ownerOf,
   refuse = [],
-  beforeAnswer,
+  beforeAnswer = async () => {},
   secure = false,
   settings
 }: SmtpOptions): Promise<Smtp> {
@@ -65,12 +65,13 @@ export async function startSmtp({
       else done()
     },
     async onData(stream, { envelope }, done) {
-      const source = await buffer(stream)
+      const source = await buffer(stream).catch(() => null)
+      // The client has hung up in the middle.
+      if (!source) return
       const to = envelope.rcptTo.map(addressOf)
       sent.push({ from: addressOf(envelope.mailFrom), to, source: source.toString('utf8') })
       if (deliverTo) for (const recipient of to) deliver(deliverTo, recipient, source)
-      await beforeAnswer?.().then(() => done(), done)
-      if (!beforeAnswer) done()
+      await beforeAnswer().then(() => done(), done)
     }
   })
   server.on('error', () => {

@@ -1,4 +1,5 @@
 import type { SendingState, SendResult } from '../../bridge/mail.ts'
+import { withAsciiDomain } from '../../shared/email-address.ts'
 import { mayHaveArrived } from '../../shared/send-rules.ts'
 import { shortenText } from '../../shared/text.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
@@ -82,9 +83,8 @@ function noteSending({ id }: ComposeDraft, state: SendingState): void {
 
 /** At the sender's domain, in the ASCII form that a header needs. */
 function newMessageId(accountId: string): string {
-  const domain = accountById(useApp.getState().accounts, accountId)?.email.split('@').at(-1)
-  const host = URL.parse(`https://${domain ?? ''}`)?.hostname ?? ''
-  return `<${newId()}@${/^[\w.-]+$/.test(host) ? host : 'localhost'}>`
+  const email = withAsciiDomain(accountById(useApp.getState().accounts, accountId)?.email ?? '')
+  return `<${newId()}@${/@([\w.-]+)$/.exec(email)?.[1] ?? 'localhost'}>`
 }
 
 const SENT: Readonly<Record<ComposeMode, string>> = {

@@ -90,9 +90,10 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
 }
 
 /** The same wherever the message lies, and without a word of that place: answers carry it to other people. */
-function madeUpMessageId({ headerLines }: ParsedMessage): string {
-  const headers = headerLines.map(({ line }) => line).join('\n')
-  return `<${createHash('sha256').update(headers).digest('hex').slice(0, 32)}@${MADE_UP_ID_HOST}>`
+function madeUpMessageId({ headerLines, text }: ParsedMessage): string {
+  // Mail from scripts may differ in nothing but its text.
+  const content = [...headerLines.map(({ line }) => line), text].join('\n')
+  return `<${createHash('sha256').update(content).digest('hex').slice(0, 32)}@${MADE_UP_ID_HOST}>`
 }
 
 /** The first id in angle brackets; some mailers write words around it, others leave the brackets out. */
