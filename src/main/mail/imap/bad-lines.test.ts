@@ -9,7 +9,7 @@ import type { MailMessage } from '../../../shared/mail-message.ts'
 import { holdsUid, parseUidSet } from '../../../shared/uid-set.ts'
 import { LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
 import { isConnectionError } from './imap-errors.ts'
-import { LineWatch } from './line-watch.ts'
+import { NetworkWatch } from './network-watch.ts'
 
 const dovecot = inject('dovecot')
 const MEGABYTE = 1024 * 1024
@@ -72,7 +72,7 @@ test('a command that waits is given up when the network changes, and only then',
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   onTestFinished(() => void vi.useRealTimers())
   let network = 'home'
-  const listing = new LineWatch(() => network).during(client, () => client.fetchAll('1:*', { uid: true }))
+  const listing = new NetworkWatch(() => network).during(client, () => client.fetchAll('1:*', { uid: true }))
   vi.advanceTimersByTime(100_000)
   expect(client.usable).toBe(true)
   network = 'train'

@@ -28,8 +28,8 @@ import { findMessage } from './find-message.ts'
 import { type CreateImapClient, createImapClient, logoutQuietly } from './imap-client.ts'
 import { isConnectionError, isLoginRefused, toUserFacingImapError } from './imap-errors.ts'
 import type { ImapSession } from './imap-session.ts'
-import { LineWatch } from './line-watch.ts'
 import { moveMessages } from './move-messages.ts'
+import { NetworkWatch } from './network-watch.ts'
 import { flagsFor, setFlags } from './set-flags.ts'
 import { syncFolder } from './sync-folder.ts'
 
@@ -48,7 +48,7 @@ export class ImapService implements MailTransport {
   private readonly createClient: CreateImapClient
   private readonly limits: SyncLimits
   private readonly clients = new Map<string, ImapFlow>()
-  private readonly watch = new LineWatch()
+  private readonly watch = new NetworkWatch()
   private readonly queues = new AccountQueues()
   private readonly folders = new Map<string, AccountFolders>()
   private readonly removed = new Set<string>()

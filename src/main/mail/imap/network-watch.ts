@@ -10,7 +10,7 @@ const WATCH_INTERVAL_MS = 3000
  * After a change of network a connection is dead without a word, and a command on it would wait for the two
  * minutes that a slow server is given. This finds out within seconds.
  */
-export class LineWatch {
+export class NetworkWatch {
   /** When each connection last did its work, and on which network. */
   private readonly heard = new WeakMap<ImapFlow, { readonly at: number; readonly network: string }>()
   private readonly network: () => string
