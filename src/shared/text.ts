@@ -11,6 +11,11 @@ export function shortenText(text: string, length: number): string {
   return text.length <= length ? text : `${cutText(text, length - 1).trimEnd()}…`
 }
 
+/** The text on one line, with single blanks between its words. */
+export function squashWhitespace(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}
+
 /** The two joiners stay: Persian words and many emoji are written with them. */
 const INVISIBLE = /(?![\t-\r\u200c\u200d])[\p{Default_Ignorable_Code_Point}\p{Cc}]/gu
 /** The empty Braille cell is no white space by name, but looks like it. */

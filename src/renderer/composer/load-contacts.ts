@@ -1,10 +1,11 @@
 import { messageRole } from '../mailbox/conversations.ts'
-import { folderRole, useFolders } from '../mailbox/folders.ts'
+import { folderRole, hasFolderList, useFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { type Contact, createContactBook, type MailPlace } from './contacts.ts'
+import { allRowPages } from '../store/row-pages.ts'
 
 const FRESH_MS = 300_000
 
@@ -26,23 +27,15 @@ export function loadContacts(): Promise<readonly Contact[]> {
 }
 
 async function readContacts(): Promise<readonly Contact[]> {
-  const book = createContactBook(
-    useApp.getState().accounts.map(({ email }) => email),
-    placeOf
-  )
-  let lastId = ''
-  for (;;) {
-    const rows = await db.messages.where('id').above(lastId).limit(ROWS_AT_A_TIME).toArray()
-    book.add(rows)
-    lastId = rows.at(-1)?.id ?? lastId
-    if (rows.length < ROWS_AT_A_TIME) return book.contacts()
-  }
+  const book = createContactBook(useApp.getState().accounts.map(({ email }) => email), placeOf)
+  for await (const rows of allRowPages(db, ROWS_AT_A_TIME)) book.add(rows)
+  return book.contacts()
 }
 
 function placeOf(row: MessageRow): MailPlace {
   const role = messageRole(row, folderRole)
   if (role === 'junk' || role === 'trash') return 'discarded'
   // Until the folders are known, it is enough that no stranger can deliver there.
-  const known = useFolders.getState().lists[row.accountId]?.status === 'ready'
+  const known = hasFolderList(useFolders.getState().lists, row.accountId)
   return (known ? role === 'sent' : row.folder !== INBOX) ? 'sent' : 'other'
 }

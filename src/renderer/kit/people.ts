@@ -1,4 +1,4 @@
-import { isValidEmail, type MailAddress, nameFromEmail, sameEmail } from '../../shared/email-address.ts'
+import { isValidEmail, type MailAddress, nameFromEmail, sameEmail, withAsciiDomain } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { visibleText } from '../../shared/text.ts'
 
@@ -30,8 +30,10 @@ function addressesIn(name: string): readonly string[] {
   return words.filter((word) => word.indexOf('@') > 0 && word.slice(word.indexOf('@'), -1).includes('.'))
 }
 
+/** In "Lee, Ann" it stands behind the comma; in "Ann Lee, PhD" it doesn't. */
 export function firstName(address: MailAddress): string {
-  return displayName(address).split(/\s+/, 1)[0] ?? ''
+  const name = displayName(address)
+  return /^[^\s,]+,\s*([^\s,]+)/.exec(name)?.[1] ?? name.split(/[\s,]+/, 1)[0] ?? ''
 }
 
 /** One or two letters that stand for a person. */
@@ -80,7 +82,7 @@ export function parseAddressList(input: string): ParsedAddresses {
   const invalid: string[] = []
   for (const entry of splitAddresses(input)) {
     const address = parseAddress(entry)
-    if (isValidEmail(address.email)) addresses.push(address)
+    if (isValidEmail(address.email)) addresses.push({ ...address, email: withAsciiDomain(address.email) })
     else invalid.push(entry)
   }
   return { addresses, invalid }

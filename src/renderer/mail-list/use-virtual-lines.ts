@@ -3,6 +3,7 @@
 
 import { useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
 import { estimateSize, haveSameKeys, type ListLine, type ListLines, type ListVariant } from './list-lines.ts'
 
@@ -167,7 +168,7 @@ function useKeepInView(list: ListVirtualizer, lines: ListLines, variant: ListVar
 }
 
 function focusedMailId(): string | undefined {
-  return document.activeElement?.closest<HTMLElement>('[data-testid="mail-row"]')?.dataset.mailId
+  return document.activeElement?.closest<HTMLElement>(MAIL_ROW)?.dataset.mailId
 }
 
 /** The browser's own way there ends with the first line on it that turns out higher or lower than expected. */

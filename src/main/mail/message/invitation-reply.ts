@@ -1,6 +1,6 @@
 import type { RsvpStatus } from '../../../bridge/mail.ts'
+import { buildIcsReply } from '../../../shared/calendar/invite-reply.ts'
 import type { MailAddress } from '../../../shared/email-address.ts'
-import { buildIcsReply } from '../../../shared/invite-reply.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { OutgoingMessage } from './compose.ts'

@@ -1,5 +1,5 @@
 import type { StructuredHeader } from 'mailparser'
-import { parseIcs } from '../../../shared/calendar-invite.ts'
+import { parseIcs } from '../../../shared/calendar/calendar-invite.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import type { ParsedAttachment, ParsedMessage } from './parse-source.ts'
 

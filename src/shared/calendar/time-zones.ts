@@ -1,5 +1,5 @@
 import { WINDOWS_TO_IANA_MAP } from 'windows-iana'
-import { lookup } from './lookup.ts'
+import { lookup } from '../lookup.ts'
 
 /** What a clock on the wall shows, wherever it hangs. Months count from 1. */
 export interface WallTime {

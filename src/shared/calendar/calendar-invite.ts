@@ -1,10 +1,10 @@
+import { type MailAddress, sameEmail } from '../email-address.ts'
+import { lookup } from '../lookup.ts'
+import type { CalendarInvite, InviteStatus } from '../mail-message.ts'
+import { cutText } from '../text.ts'
 import { addLocalDays, type CalendarDate, DAY_MS, formatUtcTime, parseDate, parseDuration } from './calendar-dates.ts'
 import { type ContentLine, parseContentLine, UNTITLED, unescapeText, unfold } from './calendar-lines.ts'
-import { type MailAddress, sameEmail } from './email-address.ts'
-import { lookup } from './lookup.ts'
-import type { CalendarInvite, InviteStatus } from './mail-message.ts'
 import { findMeetingUrl } from './meeting-links.ts'
-import { cutText } from './text.ts'
 
 const MAX_ICS_CHARS = 256 * 1024
 const DEFAULT_METHOD = 'REQUEST'

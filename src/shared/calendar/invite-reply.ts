@@ -1,6 +1,6 @@
+import type { MailAddress } from '../email-address.ts'
+import type { CalendarInvite, InviteStatus } from '../mail-message.ts'
 import { formatLocalDate, formatUtcTime } from './calendar-dates.ts'
-import type { MailAddress } from './email-address.ts'
-import type { CalendarInvite, InviteStatus } from './mail-message.ts'
 
 /** The longest line that a calendar may hold, in UTF-8 octets. */
 const MAX_OCTETS = 75
