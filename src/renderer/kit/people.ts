@@ -1,4 +1,10 @@
-import { isValidEmail, type MailAddress, nameFromEmail, sameEmail, withAsciiDomain } from '../../shared/email-address.ts'
+import {
+  isValidEmail,
+  type MailAddress,
+  nameFromEmail,
+  sameEmail,
+  withAsciiDomain
+} from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { visibleText } from '../../shared/text.ts'
 
