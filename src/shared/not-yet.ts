@@ -9,7 +9,6 @@ export const NOT_YET = [
   'view:label',
   'smart-labels',
   'assistant',
-  'ai-summaries',
   'ai-writing',
   'ai-account',
   'translation',

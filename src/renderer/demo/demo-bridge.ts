@@ -3,6 +3,7 @@ import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
+import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
 
 declare const __APP_VERSION__: string
@@ -15,10 +16,11 @@ const notInPreview = async (): Promise<never> => {
 
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
+  const seedTime = Date.now()
   return {
     platform: 'web-demo',
     accounts: { ...createDemoAccounts(), ...createOAuthSettings() },
-    mail: createDemoMail(Date.now()),
+    mail: createDemoMail(seedTime),
     ai: {
       getAccount: async () => ({ signedIn: false }),
       signIn: notInPreview,
@@ -45,7 +47,7 @@ export function createDemoBridge(): Bridge {
       buyCredits: notInPreview,
       manageSubscription: notInPreview,
       onAccountChange: noEvents,
-      digest: notInPreview,
+      digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
       translate: notInPreview,
       editText: notInPreview,
