@@ -5,7 +5,7 @@ import { type Launched, launch } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { startSmtp } from './servers/smtp.ts'
 
-const folder = resolve(import.meta.dirname, '../src/renderer/reader/attacks')
+const folder = resolve(import.meta.dirname, '../src/renderer/reader/body/attacks')
 const attacks = readdirSync(folder).map((file) => file.replace('.mail', ''))
 
 let program: Launched

@@ -67,6 +67,20 @@ test('large answers arrive whole', async () => {
   expect(length).toBe(true)
 })
 
+test('a reload in the middle of requests spoils none of the next page', async () => {
+  const { page } = program
+  for (let round = 0; round < 3; round++) {
+    await Promise.all([
+      page.waitForEvent('load'),
+      page.evaluate(() => {
+        for (let count = 0; count < 5; count++) void window.probe.echo('x'.repeat(1_500_000))
+        location.reload()
+      })
+    ])
+    expect(await page.evaluate(() => Promise.all([1, 2, 3, 4, 5].map(window.probe.echo)))).toEqual([1, 2, 3, 4, 5])
+  }
+})
+
 test('failures keep their words behind the transport’s own', async () => {
   const failure = (channel: string) =>
     program.page.evaluate((name) => window.probe.invoke(name).catch((error: Error) => error.message), channel)

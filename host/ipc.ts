@@ -17,22 +17,17 @@ export const ipcMain: Pick<IpcMain, 'handle' | 'removeHandler'> = {
   }
 }
 
-/** The page's half of one window's requests: puts slices together and hands whole requests on. */
+/** Answers one window's requests, and keeps long answers until the page has pulled their last slice. */
 export function createRequests(sender: IpcMainInvokeEvent['sender']) {
-  const incoming = new Map<number, string[]>()
-  const outgoing = new Map<number, string[]>()
+  const outgoing = new Map<string, string[]>()
 
   return async (frame: Frame, message: PageMessage): Promise<PageAnswer> => {
     const { id } = message
     switch (message.type) {
-      case 'slice':
-        incoming.set(id, [...(incoming.get(id) ?? []), message.text])
-        return { ok: true, text: '', slices: 1 }
       case 'pull':
         return pull(id, message.index)
       case 'invoke': {
-        const args = nodeWire.decode((incoming.get(id) ?? ['[]']).join('')) as unknown[]
-        incoming.delete(id)
+        const args = nodeWire.decode(message.text) as unknown[]
         const event = { sender, senderFrame: describeFrame(frame) } as IpcMainInvokeEvent
         const { ok, text } = await answer(message.channel, event, args)
         const slices = Math.max(1, Math.ceil(text.length / SLICE))
@@ -47,7 +42,7 @@ export function createRequests(sender: IpcMainInvokeEvent['sender']) {
     }
   }
 
-  function pull(id: number, index: number): PageAnswer {
+  function pull(id: string, index: number): PageAnswer {
     const slices = outgoing.get(id) ?? []
     if (index === slices.length - 1) outgoing.delete(id)
     return { ok: true, text: slices[index] ?? '', slices: slices.length }

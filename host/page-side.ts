@@ -1,13 +1,15 @@
 import { createWire, type Wire } from './wire.ts'
 
-/** Text crosses in slices: one large piece would block the page for as long as it takes. */
+/** Text reaches the page in slices: one large piece would block it for as long as it takes. */
 export const SLICE = 1024 * 1024
 
-/** What the page sends through the binding. */
+/**
+ * What the page sends through the binding. A request is one message, so that a reload can't leave half of it
+ * behind, and no two pages share an id.
+ */
 export type PageMessage =
-  | { readonly type: 'slice'; readonly id: number; readonly text: string }
-  | { readonly type: 'invoke'; readonly id: number; readonly channel: string }
-  | { readonly type: 'pull'; readonly id: number; readonly index: number }
+  | { readonly type: 'invoke'; readonly id: string; readonly channel: string; readonly text: string }
+  | { readonly type: 'pull'; readonly id: string; readonly index: number }
 
 /** The answer's first slice and how many there are. */
 export interface PageAnswer {
@@ -30,23 +32,21 @@ export function pageScript(bridgeSource: string, platform: string): string {
     encode: (bytes) => bytes.toBase64(),
     decode: (text) => Uint8Array.fromBase64(text)
   })
-  const electron = (${createRenderer.toString()})(wire, ${JSON.stringify({ SLICE, BINDING, RECEIVE })})
+  const electron = (${createRenderer.toString()})(wire, ${JSON.stringify({ BINDING, RECEIVE })})
   const run = new Function('require', 'process', 'module', 'exports', ${JSON.stringify(bridgeSource)})
   run(() => electron, { platform: ${JSON.stringify(platform)} }, { exports: {} }, {})
 })()`
 }
 
 /** Runs in the page; see above. */
-function createRenderer(
-  wire: Wire,
-  names: { readonly SLICE: number; readonly BINDING: string; readonly RECEIVE: string }
-) {
+function createRenderer(wire: Wire, names: { readonly BINDING: string; readonly RECEIVE: string }) {
   type Handler = (event: object, ...args: unknown[]) => void
   type Binding = (message: PageMessage) => Promise<PageAnswer>
 
   const world = window as unknown as Record<string, unknown>
   const send = world[names.BINDING] as Binding
   const handlers = new Map<string, Set<Handler>>()
+  const page = crypto.getRandomValues(new Uint32Array(2)).join('-')
   let requests = 0
   let received = ''
 
@@ -60,12 +60,8 @@ function createRenderer(
   }
 
   const invoke = async (channel: string, ...args: unknown[]): Promise<unknown> => {
-    const id = ++requests
-    const text = wire.encode(args)
-    for (let start = 0; start < text.length; start += names.SLICE) {
-      await send({ type: 'slice', id, text: text.slice(start, start + names.SLICE) })
-    }
-    const answer = await send({ type: 'invoke', id, channel })
+    const id = `${page}.${++requests}`
+    const answer = await send({ type: 'invoke', id, channel, text: wire.encode(args) })
     const slices = [answer.text]
     while (slices.length < answer.slices) slices.push((await send({ type: 'pull', id, index: slices.length })).text)
     const value = wire.decode(slices.join(''))

@@ -1,6 +1,6 @@
+import { groupConversations } from '../../src/renderer/mailbox/conversations.ts'
 import { INBOX } from '../../src/renderer/store/mail-keys.ts'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
-import { groupConversations } from '../../src/renderer/sync/conversations.ts'
 import { groupRows } from '../../src/renderer/testing/group-rows.ts'
 import { waitFor } from '../desktop.ts'
 import type { ShownRow, WindowUser } from './window-user.ts'

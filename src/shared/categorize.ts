@@ -1,9 +1,15 @@
 import type { MailAddress } from './email-address.ts'
-import type { BulkMarks } from './mail-message.ts'
 
 /** The categories in the order of tabs, counts and filters. */
 export const MAIL_CATEGORIES = ['important', 'verification', 'updates', 'promotions', 'social', 'forums'] as const
 export type MailCategory = (typeof MAIL_CATEGORIES)[number]
+
+/** What the headers tell about mail that was sent to many. */
+export interface BulkMarks {
+  readonly listId?: string
+  readonly listPost?: true
+  readonly automated?: true
+}
 
 /** The few facts about a mail that decide its category. */
 export interface CategorizeInput {

@@ -18,3 +18,13 @@ export interface MailAccount {
   readonly mailTransport?: 'imap' | 'gmail-api'
   readonly createdAt: number
 }
+
+/** The user's own name for the account, else its address. */
+export function accountName(account: Pick<MailAccount, 'label' | 'email'>): string {
+  return account.label?.trim() || account.email
+}
+
+export function accountNameWithEmail(account: Pick<MailAccount, 'label' | 'email'>): string {
+  const name = accountName(account)
+  return name === account.email ? name : `${name} · ${account.email}`
+}

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { cidLinks, normalizeCid, replaceCidLinks } from './cid-links.ts'
-import { deriveThreadId, splitMessageIds } from './mail-ids.ts'
+import { splitMessageIds } from './mail-ids.ts'
+import { deriveThreadId } from './thread-id.ts'
 
 test('a thread is named after its first message', () => {
   expect(deriveThreadId({ messageId: '<C@x>', inReplyTo: '<B@x>', references: [' <A@x> <B@x>'] })).toBe('<a@x>')

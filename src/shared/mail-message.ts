@@ -1,4 +1,4 @@
-import type { MailCategory } from './categorize.ts'
+import type { BulkMarks, MailCategory } from './categorize.ts'
 import type { MailAddress } from './email-address.ts'
 
 export interface MailFlags {
@@ -15,13 +15,6 @@ export interface AttachmentMeta {
   readonly size: number
   readonly cid?: string
   readonly inline: boolean
-}
-
-/** What the headers tell about mail that was sent to many. */
-export interface BulkMarks {
-  readonly listId?: string
-  readonly listPost?: true
-  readonly automated?: true
 }
 
 export type InviteStatus = 'needs-action' | 'accepted' | 'tentative' | 'declined'

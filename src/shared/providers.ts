@@ -1,5 +1,3 @@
-import type { MailAccount } from './mail-account.ts'
-
 /** A mail server: `secure` means TLS from the first byte, otherwise STARTTLS before signing in. */
 export interface Endpoint {
   readonly host: string
@@ -139,14 +137,4 @@ export function providerLabel(kind: ProviderKind): string {
 
 export function sameEndpoint(a: Endpoint, b: Endpoint): boolean {
   return a.host === b.host && a.port === b.port && a.secure === b.secure
-}
-
-/** The user's own name for the account, else its address. */
-export function accountName(account: Pick<MailAccount, 'label' | 'email'>): string {
-  return account.label?.trim() || account.email
-}
-
-export function accountNameWithEmail(account: Pick<MailAccount, 'label' | 'email'>): string {
-  const name = accountName(account)
-  return name === account.email ? name : `${name} · ${account.email}`
 }

@@ -5,6 +5,7 @@ import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { parse } from '../../shared/validation.ts'
 import type { VerifySignIn } from '../accounts/account-service.ts'
 import type { MailCredential } from '../accounts/credentials.ts'
+import { CHECKED_BY_SERVICE, NO_ARGUMENTS, oneArgument } from '../requests/arguments.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { usesGmailApi } from './choose-transport.ts'
 import type { MailServices } from './mail-services.ts'
@@ -15,20 +16,19 @@ export function registerAccountRequests(ipc: TrustedIpc, services: MailServices)
   const { accounts, imap, oauth, gmail } = services
   const verify: VerifySignIn = (account, credential) => verifyCredentials(services, account, credential)
 
-  register(ipc, IPC.accountsList, () => accounts.listForPage())
-  register(ipc, IPC.accountsSchoolDiscover, async ([input]) => {
+  register(ipc, IPC.accountsList, NO_ARGUMENTS, () => accounts.listForPage())
+  register(ipc, IPC.accountsSchoolDiscover, CHECKED_BY_SERVICE, async ([input]) => {
     // Loaded when a school is first looked for: its directory is larger than all the rest of the program.
     const { discoverSchoolMail, discoverSchoolMailSchema } = await import('../accounts/schools/school-discovery.ts')
     return discoverSchoolMail(parse(discoverSchoolMailSchema, input, 'Check the school account details'))
   })
-  register(ipc, IPC.accountsAdd, ([input]) => accounts.add(input, verify))
-  register(ipc, IPC.accountsUpdate, async ([input]) => {
+  register(ipc, IPC.accountsAdd, CHECKED_BY_SERVICE, ([input]) => accounts.add(input, verify))
+  register(ipc, IPC.accountsUpdate, CHECKED_BY_SERVICE, async ([input]) => {
     const { account, signInChanged } = await accounts.update(input, verify)
     if (signInChanged) void imap.reconnect(account.id)
     return account
   })
-  register(ipc, IPC.accountsRemove, async (args) => {
-    const [accountId] = parse(z.tuple([accountIdSchema]), args)
+  register(ipc, IPC.accountsRemove, z.tuple([accountIdSchema]), async ([accountId]) => {
     accounts.remove(accountId)
     oauth.invalidate(accountId)
     await Promise.all([imap.removeAccount(accountId), gmail.removeAccount(accountId)])
@@ -41,11 +41,10 @@ function registerOAuthRequests(
   { accounts, imap, oauth, gmail }: MailServices,
   verify: VerifySignIn
 ): void {
-  register(ipc, IPC.accountsOAuthSettings, () => oauth.config.list())
-  register(ipc, IPC.accountsOAuthConfig, ([input]) => oauth.config.set(input))
-  register(ipc, IPC.accountsOAuthCancel, () => oauth.cancel())
-  register(ipc, IPC.accountsOAuthConnect, ([input]) => {
-    const request = parse(oauthConnectSchema, input)
+  register(ipc, IPC.accountsOAuthSettings, NO_ARGUMENTS, () => oauth.config.list())
+  register(ipc, IPC.accountsOAuthConfig, CHECKED_BY_SERVICE, ([input]) => oauth.config.set(input))
+  register(ipc, IPC.accountsOAuthCancel, NO_ARGUMENTS, () => oauth.cancel())
+  register(ipc, IPC.accountsOAuthConnect, oneArgument(oauthConnectSchema), ([request]) => {
     const { provider, accountId } = request
     const previous = accountId === undefined ? undefined : accounts.get(accountId)
     if (previous && previous.provider !== provider) {

@@ -3,7 +3,6 @@ import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
 import type { MessageReference } from '../../bridge/mail.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
-import { parse } from '../../shared/validation.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { assertMessageReference } from './choose-transport.ts'
 import { MAX_ATTACHMENT_MESSAGE_BYTES } from './limits.ts'
@@ -17,8 +16,7 @@ import { attachmentRequestSchema, inlineContentRequestSchema, requestIdSchema } 
 export function registerAttachmentRequests(ipc: TrustedIpc, services: MailServices): void {
   const inlineDownloads = new Map<string, AbortController>()
 
-  register(ipc, IPC.mailAttachment, async (args, page) => {
-    const [request] = parse(z.tuple([attachmentRequestSchema]), args)
+  register(ipc, IPC.mailAttachment, z.tuple([attachmentRequestSchema]), async ([request], page) => {
     const { attachments } = services
     if (!attachments) throw new UserFacingError('Attachments can only be opened in the desktop app.')
     const file = await extractAttachment(await downloadSource(services, request), request.attachmentId)
@@ -30,8 +28,7 @@ export function registerAttachmentRequests(ipc: TrustedIpc, services: MailServic
     return path === null ? { status: 'cancelled' } : { status: 'saved', savedAs: basename(path) }
   })
 
-  register(ipc, IPC.mailInlineContent, async (args) => {
-    const [request] = parse(z.tuple([inlineContentRequestSchema]), args)
+  register(ipc, IPC.mailInlineContent, z.tuple([inlineContentRequestSchema]), async ([request]) => {
     const { requestId } = request
     const download = new AbortController()
     if (requestId !== undefined) inlineDownloads.set(requestId, download)
@@ -43,8 +40,7 @@ export function registerAttachmentRequests(ipc: TrustedIpc, services: MailServic
     }
   })
 
-  register(ipc, IPC.mailCancelInlineContent, (args) => {
-    const [requestId] = parse(z.tuple([requestIdSchema]), args)
+  register(ipc, IPC.mailCancelInlineContent, z.tuple([requestIdSchema]), ([requestId]) => {
     inlineDownloads.get(requestId)?.abort()
   })
 }

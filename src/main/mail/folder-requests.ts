@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
-import { parse } from '../../shared/validation.ts'
+import { byForm } from '../requests/arguments.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { usesGmailApi } from './choose-transport.ts'
 import { type MailServices, transportOf } from './mail-services.ts'
@@ -35,17 +35,19 @@ const flagsByGmailIdSchema = z.tuple([
   flagChangeSchema
 ])
 
+const flagsSchema = byForm<z.infer<typeof flagsByUidSchema | typeof flagsByGmailIdSchema>>((args) =>
+  Array.isArray(args[2]) ? flagsByUidSchema : flagsByGmailIdSchema
+)
+
 /** Reading folders and changing what is in them. */
 export function registerFolderRequests(ipc: TrustedIpc, services: MailServices): void {
   const { accounts, imap, gmail } = services
 
-  register(ipc, IPC.mailListFolders, (args) => {
-    const [accountId] = parse(z.tuple([accountIdSchema]), args)
+  register(ipc, IPC.mailListFolders, z.tuple([accountIdSchema]), ([accountId]) => {
     return transportOf(services, accounts.get(accountId)).listFolders(accountId)
   })
 
-  register(ipc, IPC.mailSync, (args) => {
-    const [request] = parse(z.tuple([syncRequestSchema]), args)
+  register(ipc, IPC.mailSync, z.tuple([syncRequestSchema]), ([request]) => {
     if (usesGmailApi(accounts.get(request.accountId))) return gmail.sync(request)
     // Absent is not empty: an empty list, too, was written for the other transport.
     if (request.gmailHistoryId !== undefined || request.reconcileGmailMessageIds !== undefined) {
@@ -54,8 +56,7 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
     return imap.sync(request)
   })
 
-  register(ipc, IPC.mailFetchOlder, (args) => {
-    const [request] = parse(z.tuple([fetchOlderRequestSchema]), args)
+  register(ipc, IPC.mailFetchOlder, z.tuple([fetchOlderRequestSchema]), ([request]) => {
     const { accountId, folder, uidValidity, beforeUid, gmailPageToken } = request
     if (!usesGmailApi(accounts.get(accountId))) {
       if (gmailPageToken === undefined && beforeUid >= 1) return imap.fetchOlder(request)
@@ -65,21 +66,18 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
     return { accountId, folder, uidValidity: 0, oldestUid: 0, messages: [], exhausted: false, reset: true }
   })
 
-  register(ipc, IPC.mailSetFlags, (args) => {
-    if (Array.isArray(args[2])) {
-      const [accountId, folder, uids, change, uidValidity] = parse(flagsByUidSchema, args)
-      if (!usesGmailApi(accounts.get(accountId))) return imap.setFlags(accountId, folder, uids, change, uidValidity)
+  register(ipc, IPC.mailSetFlags, flagsSchema, ([accountId, folder, messages, change, uidValidity]) => {
+    if (!('gmailMessageIds' in messages)) {
+      if (!usesGmailApi(accounts.get(accountId))) return imap.setFlags(accountId, folder, messages, change, uidValidity)
       throw new UserFacingError(
         'Gmail flag changes need the server message identifiers. Sync the account and try again.'
       )
     }
-    const [accountId, folder, { gmailMessageIds }, change] = parse(flagsByGmailIdSchema, args)
     if (!usesGmailApi(accounts.get(accountId))) throw new UserFacingError(NEEDS_UIDS_MESSAGE)
-    return gmail.setFlags(accountId, folder, gmailMessageIds, change)
+    return gmail.setFlags(accountId, folder, messages.gmailMessageIds, change)
   })
 
-  register(ipc, IPC.mailMove, (args) => {
-    const [request] = parse(z.tuple([moveRequestSchema]), args)
+  register(ipc, IPC.mailMove, z.tuple([moveRequestSchema]), ([request]) => {
     const { accountId, uids, gmailMessageIds } = request
     if (!usesGmailApi(accounts.get(accountId))) {
       if (gmailMessageIds === undefined) return imap.move(request)

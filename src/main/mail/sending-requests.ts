@@ -8,7 +8,7 @@ import {
   TOO_MANY_FILES_MESSAGE
 } from '../../shared/attachment-limits.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
-import { parse } from '../../shared/validation.ts'
+import { describeError } from '../requests/describe-error.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { downloadSource } from './attachment-requests.ts'
 import { usesGmailApi } from './choose-transport.ts'
@@ -16,7 +16,7 @@ import type { ImapService } from './imap/imap-service.ts'
 import type { MailServices } from './mail-services.ts'
 import { extractAttachments } from './message/attachments.ts'
 import { NOT_AN_INVITATION_MESSAGE } from './message/invitation-reply.ts'
-import { describeError, register } from './register-request.ts'
+import { register } from './register-request.ts'
 import { rsvpRequestSchema, sendRequestSchema, totalBytes } from './request-schemas.ts'
 
 const FOREIGN_THREAD_MESSAGE = 'This account cannot use a Gmail thread identifier.'
@@ -24,35 +24,43 @@ const FOREIGN_THREAD_MESSAGE = 'This account cannot use a Gmail thread identifie
 export function registerSendingRequests(ipc: TrustedIpc, services: MailServices): void {
   const { accounts, imap, smtp, gmail } = services
 
-  register(ipc, IPC.mailSend, async (args) => {
-    const [{ accountId, attachments = [], forwarded, ...request }] = parse(z.tuple([sendRequestSchema]), args)
-    const account = accounts.get(accountId)
-    const forwardedFiles = forwarded
-      ? await extractAttachments(await downloadSource(services, forwarded), forwarded.attachmentIds)
-      : []
-    const mail = { ...request, attachments: withinLimits([...forwardedFiles, ...attachments]) }
-    const credential = await accounts.getCredentials(accountId)
-    if (usesGmailApi(account)) return (await gmail.send(account, credential, mail)).result
+  register(
+    ipc,
+    IPC.mailSend,
+    z.tuple([sendRequestSchema]),
+    async ([{ accountId, attachments = [], forwarded, ...request }]) => {
+      const account = accounts.get(accountId)
+      const forwardedFiles = forwarded
+        ? await extractAttachments(await downloadSource(services, forwarded), forwarded.attachmentIds)
+        : []
+      const mail = { ...request, attachments: withinLimits([...forwardedFiles, ...attachments]) }
+      const credential = await accounts.getCredentials(accountId)
+      if (usesGmailApi(account)) return (await gmail.send(account, credential, mail)).result
 
-    if (mail.gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
-    const { result, raw } = await smtp.send(account, credential, mail)
-    await saveSentCopy(imap, accountId, raw)
-    return result
-  })
-
-  register(ipc, IPC.mailRsvp, async (args) => {
-    const [{ accountId, invite, status, attendee, gmailThreadId }] = parse(z.tuple([rsvpRequestSchema]), args)
-    if (invite.method.trim().toUpperCase() !== 'REQUEST') {
-      throw new UserFacingError(NOT_AN_INVITATION_MESSAGE)
+      if (mail.gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
+      const { result, raw } = await smtp.send(account, credential, mail)
+      await saveSentCopy(imap, accountId, raw)
+      return result
     }
-    const account = accounts.get(accountId)
-    const viaGmail = usesGmailApi(account)
-    if (!viaGmail && gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
-    const sender = viaGmail ? gmail : smtp
-    const credential = await accounts.getCredentials(accountId)
-    const { raw } = await sender.sendInviteReply(account, credential, invite, status, attendee)
-    if (!viaGmail) await saveSentCopy(imap, accountId, raw)
-  })
+  )
+
+  register(
+    ipc,
+    IPC.mailRsvp,
+    z.tuple([rsvpRequestSchema]),
+    async ([{ accountId, invite, status, attendee, gmailThreadId }]) => {
+      if (invite.method.trim().toUpperCase() !== 'REQUEST') {
+        throw new UserFacingError(NOT_AN_INVITATION_MESSAGE)
+      }
+      const account = accounts.get(accountId)
+      const viaGmail = usesGmailApi(account)
+      if (!viaGmail && gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
+      const sender = viaGmail ? gmail : smtp
+      const credential = await accounts.getCredentials(accountId)
+      const { raw } = await sender.sendInviteReply(account, credential, invite, status, attendee)
+      if (!viaGmail) await saveSentCopy(imap, accountId, raw)
+    }
+  )
 }
 
 /** Forwarded and attached files count together. */

@@ -1,6 +1,6 @@
 import type { Notification } from 'electron'
 import { z } from 'zod'
-import type { AppCommand, MailNotification } from '../../bridge/system.ts'
+import type { AppCommand } from '../../bridge/system.ts'
 import { parse } from '../../shared/validation.ts'
 
 const MAX_NOTIFICATION_TITLE_CHARS = 200
@@ -38,7 +38,7 @@ interface Collaborators {
 }
 
 export interface MailNotifier {
-  notify(request: MailNotification | undefined): void
+  notify(request: unknown): void
 }
 
 /** Shows what the page has to say about new mail; a click opens the mail. */

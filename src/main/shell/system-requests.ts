@@ -1,25 +1,29 @@
 import { app, BrowserWindow, Notification, nativeTheme, shell } from 'electron'
+import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
+import { CHECKED_BY_SERVICE, NO_ARGUMENTS, oneArgument } from '../requests/arguments.ts'
 import { isSafeExternalUrl } from './external-links.ts'
 import { appIconPath } from './identity.ts'
 import { createMailNotifier } from './mail-notifier.ts'
+import { register } from './register-request.ts'
 import type { TrustedIpc } from './trusted-ipc.ts'
 import { themeColors } from './window-chrome.ts'
 import type { AppWindows } from './windows.ts'
 
+const linkSchema = z.custom<string>(isSafeExternalUrl, 'Only web and mailto links can be opened.')
+const themeSchema = z.enum(['light', 'dark'], 'Invalid theme.')
+
 /** What the page asks of the system itself. */
 export function registerSystemIpc(ipc: TrustedIpc, windows: AppWindows): void {
-  ipc.handle(IPC.systemOpenExternal, async (_event, url) => {
-    if (!isSafeExternalUrl(url)) throw new Error('Only web and mailto links can be opened.')
-    await shell.openExternal(url)
+  register(ipc, IPC.systemOpenExternal, oneArgument(linkSchema), ([url]) => shell.openExternal(url))
+
+  register(ipc, IPC.systemIsFullScreen, NO_ARGUMENTS, (_args, page) => {
+    return BrowserWindow.fromWebContents(page)?.isFullScreen() ?? false
   })
 
-  ipc.handle(IPC.systemIsFullScreen, ({ sender }) => BrowserWindow.fromWebContents(sender)?.isFullScreen() ?? false)
-
-  ipc.handle(IPC.systemSetTheme, ({ sender }, theme) => {
-    if (theme !== 'light' && theme !== 'dark') throw new Error('Invalid theme.')
+  register(ipc, IPC.systemSetTheme, oneArgument(themeSchema), ([theme], page) => {
     nativeTheme.themeSource = theme
-    const window = BrowserWindow.fromWebContents(sender)
+    const window = BrowserWindow.fromWebContents(page)
     if (!window) return
     const colors = themeColors(theme)
     window.setBackgroundColor(colors.color)
@@ -33,5 +37,5 @@ export function registerSystemIpc(ipc: TrustedIpc, windows: AppWindows): void {
     showWindow: windows.showMainWindow,
     send: windows.deliverCommand
   })
-  ipc.handle(IPC.systemNotify, (_event, notification) => notifier.notify(notification))
+  register(ipc, IPC.systemNotify, CHECKED_BY_SERVICE, ([notification]) => notifier.notify(notification))
 }

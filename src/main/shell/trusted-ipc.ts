@@ -12,8 +12,8 @@ export interface PageAddress {
 export type RequestSender = Pick<IpcMainInvokeEvent, 'sender' | 'senderFrame'>
 
 /**
- * A handler gets what the page sent, unchecked: the types say what a well-behaved page sends, the
- * handler makes sure of it.
+ * Gets what the page sent, unchecked: the types say what a well-behaved page sends, the request door makes
+ * sure of it.
  */
 export type RequestHandler<Channel extends RequestChannel> = (
   event: RequestSender,
@@ -35,7 +35,7 @@ function isTrustedSender({ senderFrame }: RequestSender, page: PageAddress): boo
   return origin !== undefined && origin === URL.parse(page.devServer)?.origin
 }
 
-/** The one door for requests: every handler of every service is registered through it. */
+/** Every request of every service passes this check of who asks. */
 export function createTrustedIpc(page: PageAddress): TrustedIpc {
   return {
     handle<Channel extends RequestChannel>(channel: Channel, handler: RequestHandler<Channel>) {

@@ -1,17 +1,18 @@
 import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
-import { parse } from '../../shared/validation.ts'
+import { NO_ARGUMENTS, oneArgument } from '../requests/arguments.ts'
+import { register } from '../shell/register-request.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import type { UpdateService } from './update-service.ts'
 
-const autoDownloadSchema = z.boolean('must be on or off')
+const autoDownloadSchema = z.boolean('Invalid request: must be on or off')
 
 export function registerUpdateIpc(ipc: TrustedIpc, updates: UpdateService): void {
-  ipc.handle(IPC.systemUpdateGetState, () => updates.getState())
-  ipc.handle(IPC.systemUpdateSetAutoDownload, (_event, enabled) =>
-    updates.setAutoDownload(parse(autoDownloadSchema, enabled))
+  register(ipc, IPC.systemUpdateGetState, NO_ARGUMENTS, () => updates.getState())
+  register(ipc, IPC.systemUpdateSetAutoDownload, oneArgument(autoDownloadSchema), ([enabled]) =>
+    updates.setAutoDownload(enabled)
   )
-  ipc.handle(IPC.systemUpdateCheck, () => updates.check())
-  ipc.handle(IPC.systemUpdateDownload, () => updates.download())
-  ipc.handle(IPC.systemUpdateInstall, () => updates.install())
+  register(ipc, IPC.systemUpdateCheck, NO_ARGUMENTS, () => updates.check())
+  register(ipc, IPC.systemUpdateDownload, NO_ARGUMENTS, () => updates.download())
+  register(ipc, IPC.systemUpdateInstall, NO_ARGUMENTS, () => updates.install())
 }

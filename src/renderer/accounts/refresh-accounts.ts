@@ -1,9 +1,9 @@
 import { cancelAiDraft } from '../composer/cancel-ai-draft.ts'
 import { useCompose } from '../composer/compose-store.ts'
+import { useFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
-import { useFolders } from '../sync/folders.ts'
 
 /** Takes in the account list as it is now. Every change of an account ends here. */
 export async function refreshAccounts(): Promise<void> {

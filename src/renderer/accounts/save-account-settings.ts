@@ -1,9 +1,9 @@
 import type { UpdateAccountInput } from '../../bridge/accounts.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { loadFolders } from '../mailbox/folders.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
-import { loadFolders } from '../sync/folders.ts'
 import { syncAll } from '../sync/sync-all.ts'
 import { refreshAccounts } from './refresh-accounts.ts'
 

@@ -1,8 +1,9 @@
 import type { MailCategory } from '../../shared/categorize.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import { makeSnippet } from '../../shared/html-to-text.ts'
-import { deriveThreadId, makeMailId } from '../../shared/mail-ids.ts'
+import { makeMailId } from '../../shared/mail-ids.ts'
 import type { AttachmentMeta, CalendarInvite, MailMessage } from '../../shared/mail-message.ts'
+import { deriveThreadId } from '../../shared/thread-id.ts'
 import { DEMO_ACCOUNTS, DEMO_COLLEAGUE, DEMO_HOST, DEMO_ORGANIZER, DEMO_USER } from './people.ts'
 
 interface SeedSpec {

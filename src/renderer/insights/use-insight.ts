@@ -1,4 +1,5 @@
-import { db, type StoredInsight } from '../store/database.ts'
+import { db } from '../store/database.ts'
+import type { StoredInsight } from '../store/insight-row.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
 
 /** What is known about a mail: null when that is nothing, and no answer while it is read. */

@@ -3,7 +3,8 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-keys.ts'
-import { accountOfDraft, listReplyDrafts, type ReplyDraft } from '../store/reply-draft.ts'
+import { accountOfDraft, type ReplyDraft } from '../store/reply-draft.ts'
+import { listReplyDrafts } from '../store/reply-drafts.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
 
 /** A reply that waits for the user. */

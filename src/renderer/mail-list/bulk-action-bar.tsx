@@ -4,6 +4,7 @@ import { IconButton } from '../kit/icon-button.tsx'
 import { CheckMark, UnreadIcon } from '../kit/marks.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { ToolbarGroup } from '../kit/toolbar-group.tsx'
+import type { ListRow } from '../mailbox/conversations.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
@@ -14,7 +15,6 @@ import {
   setConversationsPinned,
   setConversationsSeen
 } from '../sync/conversation-actions.ts'
-import type { ListRow } from '../sync/conversations.ts'
 import { MoveMenu } from './move-menu.tsx'
 
 const MAX_SHOWN_COUNT = 999

@@ -1,8 +1,8 @@
 import { stepWithArrows } from '../kit/step-with-arrows.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
+import type { MailCounts } from '../mailbox/mail-counts.ts'
 import { activeTab, CATEGORY_LABELS, type ListTab } from '../state/mail-filter.ts'
 import { useUi } from '../state/ui.ts'
-import type { MailCounts } from '../sync/mail-counts.ts'
 
 interface Tab {
   readonly id: ListTab

@@ -1,6 +1,6 @@
 import type { MailCategory } from '../../shared/categorize.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { accountNameWithEmail } from '../../shared/providers.ts'
+import { accountNameWithEmail } from '../../shared/mail-account.ts'
 import { MAIL_CATEGORIES } from '../state/mail-filter.ts'
 
 /** Keeps or drops a category; the last one stays, or the list would show nothing. */

@@ -1,8 +1,8 @@
 import { Clock, Tag } from 'lucide-react'
 import { displayName } from '../kit/people.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
+import type { InboxActivity } from '../mailbox/inbox-activity.ts'
 import { useUi } from '../state/ui.ts'
-import type { InboxActivity } from '../sync/inbox-activity.ts'
 
 /** New mail of the last two days that the tab shown leaves out. */
 export function InboxReminder({ activity }: { readonly activity: readonly InboxActivity[] }) {

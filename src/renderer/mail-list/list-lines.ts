@@ -1,6 +1,6 @@
 import { type DayGroup, dayGroup } from '../kit/formats.ts'
-import type { ListRow } from '../sync/conversations.ts'
-import type { InboxActivity } from '../sync/inbox-activity.ts'
+import type { ListRow } from '../mailbox/conversations.ts'
+import type { InboxActivity } from '../mailbox/inbox-activity.ts'
 
 export type ListVariant = 'row' | 'line' | 'card'
 

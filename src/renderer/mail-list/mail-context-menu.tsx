@@ -24,6 +24,10 @@ import {
 } from '../kit/context-menu.tsx'
 import { FolderIcon } from '../kit/icons.tsx'
 import { UnreadIcon } from '../kit/marks.tsx'
+import type { ListRow } from '../mailbox/conversations.ts'
+import { folderDisplayName } from '../mailbox/folder-names.ts'
+import { archivePath } from '../mailbox/folder-order.ts'
+import { type FolderList, loadFolders, useFolders } from '../mailbox/folders.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import {
@@ -32,9 +36,6 @@ import {
   setConversationsPinned,
   setConversationsSeen
 } from '../sync/conversation-actions.ts'
-import type { ListRow } from '../sync/conversations.ts'
-import { archivePath, folderDisplayName } from '../sync/folder-order.ts'
-import { type FolderList, loadFolders, useFolders } from '../sync/folders.ts'
 import { moveDestinations, sharedAccount } from './move-destinations.ts'
 
 interface MailContextMenuProps {

@@ -5,7 +5,7 @@ import { formatListTime } from '../kit/formats.ts'
 import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
-import { type ListRow, rowHasFiles } from '../sync/conversations.ts'
+import { type ListRow, rowHasFiles } from '../mailbox/conversations.ts'
 import { PointedRow } from './row-actions.tsx'
 import { type RowConversation, useRowConversation } from './row-conversation.ts'
 

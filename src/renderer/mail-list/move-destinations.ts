@@ -1,5 +1,5 @@
+import { isMoveDestination, type OrderedFolder } from '../mailbox/folder-order.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { isMoveDestination, type OrderedFolder } from '../sync/folder-order.ts'
 
 type Placed = Pick<MessageRow, 'accountId' | 'folder'>
 

@@ -3,9 +3,9 @@ import { useEffect } from 'react'
 import { IconButton } from '../kit/icon-button.tsx'
 import { FolderIcon } from '../kit/icons.tsx'
 import { MenuContent, MenuItem, MenuLabel, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
-import type { ListRow } from '../sync/conversations.ts'
-import { folderDisplayName } from '../sync/folder-order.ts'
-import { loadFolders, useFolders } from '../sync/folders.ts'
+import type { ListRow } from '../mailbox/conversations.ts'
+import { folderDisplayName } from '../mailbox/folder-names.ts'
+import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { moveDestinations, sharedAccount } from './move-destinations.ts'
 
 interface MoveMenuProps {

@@ -1,10 +1,10 @@
 import { LoaderCircle } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { pillTinted } from '../kit/styles.ts'
+import type { FolderReference } from '../mailbox/folders.ts'
 import { toastError } from '../state/toast-error.ts'
 import { folderKey } from '../store/mail-keys.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
-import type { FolderReference } from '../sync/folders.ts'
 import { hasOlderMailIn, loadOlderMailIn, olderMailLoads, subscribeOlderMailLoads } from '../sync/older-mail.ts'
 
 /** So far below the view that the next page is there before the user is. */

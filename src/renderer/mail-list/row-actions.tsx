@@ -1,9 +1,9 @@
 import { MailOpen, Star, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { UnreadIcon } from '../kit/marks.tsx'
+import type { ListRow } from '../mailbox/conversations.ts'
 import { toastError } from '../state/toast-error.ts'
 import { moveOutOfList, setConversationsSeen, toggleConversationStar } from '../sync/conversation-actions.ts'
-import type { ListRow } from '../sync/conversations.ts'
 
 interface PointedRowProps {
   readonly row: ListRow

@@ -1,8 +1,8 @@
 import { listCounterpart } from '../kit/people.ts'
-import type { ListRow } from '../sync/conversations.ts'
-import { participantsLabel } from '../sync/participants.ts'
-import { useThreadSummary } from '../sync/use-conversation.ts'
-import { useSelfEmails } from '../sync/use-mail-list.ts'
+import type { ListRow } from '../mailbox/conversations.ts'
+import { participantsLabel } from '../mailbox/participants.ts'
+import { useThreadSummary } from '../mailbox/use-conversation.ts'
+import { useSelfEmails } from '../mailbox/use-mail-list.ts'
 
 export interface RowConversation {
   /** Who takes part. */

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
+import type { ListRow } from '../mailbox/conversations.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { conversationKey } from '../store/mail-keys.ts'
-import type { ListRow } from '../sync/conversations.ts'
 
 /** Keeps the open mail on a row of the list: its conversation may be listed under another message. */
 export function useSelectedRow(rows: readonly ListRow[] | undefined): void {

@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react'
-import { accountNameWithEmail, providerLabel } from '../../shared/providers.ts'
+import { accountNameWithEmail } from '../../shared/mail-account.ts'
+import { providerLabel } from '../../shared/providers.ts'
 import { FolderIcon } from '../kit/icons.tsx'
 import { linkButton } from '../kit/styles.ts'
+import { folderDisplayName, folderLeafName, SPECIAL_NAMES } from '../mailbox/folder-names.ts'
+import { loadMissingFolderLists, useFolders } from '../mailbox/folders.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import type { MailboxRole } from '../state/view.ts'
-import { folderDisplayName, folderLeafName, SPECIAL_NAMES } from '../sync/folder-order.ts'
-import { loadMissingFolderLists, useFolders } from '../sync/folders.ts'
 
 /** What the list shows, where the sidebar alone doesn't tell. */
 export function ViewTitle() {

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
+import type { Conversation } from '../mailbox/use-conversation.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { markRead, setSeen } from '../sync/set-flags.ts'
-import type { Conversation } from '../sync/use-conversation.ts'
 
 /** Shorter looks, as when stepping through the list, leave mail unread. */
 export const MARK_READ_DELAY_MS = 800

@@ -9,7 +9,7 @@ import { hasSummaryLinks, stripLinkRefs, summaryLinks } from '../insights/summar
 import { SparkleIcon } from '../kit/icons.tsx'
 import { FOCUS_RING, linkButton, pillTinted } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
-import { openLink } from './open-link.ts'
+import { openLink } from './body/open-link.ts'
 import { SkeletonLines } from './skeleton-lines.tsx'
 import type { SummaryState } from './summary-state.ts'
 

@@ -1,6 +1,6 @@
+import type { Conversation } from '../mailbox/use-conversation.ts'
 import { scopeOf } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import type { Conversation } from '../sync/use-conversation.ts'
 
 /** The chosen message with the flags and labels of its conversation, as far as that lies in the same folder. */
 export function toolbarMessage({ anchor, messages }: Pick<Conversation, 'anchor' | 'messages'>): MessageRow {

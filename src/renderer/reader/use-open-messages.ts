@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { type ConversationItem, conversationItems, initiallyExpanded } from '../mailbox/conversations.ts'
+import type { Conversation } from '../mailbox/use-conversation.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { type ConversationItem, conversationItems, initiallyExpanded } from '../sync/conversations.ts'
-import type { Conversation } from '../sync/use-conversation.ts'
 
 interface OpenMessages {
   readonly items: readonly ConversationItem[]

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { accountNameWithEmail } from '../../shared/providers.ts'
+import { accountNameWithEmail } from '../../shared/mail-account.ts'
 import { MAX_SIGNATURE_CHARS, saveSignature, useSignatures } from '../composer/signatures.ts'
 import { ProviderIcon } from '../kit/provider-icon.tsx'
 import { SettingsCard, SettingsSection, SettingsSelect } from '../kit/settings-widgets.tsx'

@@ -2,13 +2,8 @@ import type { SyncResult } from '../../bridge/mail.ts'
 import type { PelliwickDB } from './database.ts'
 import { mergeGmailResult } from './merge-gmail-result.ts'
 import { mergeImapResult } from './merge-imap-result.ts'
-import type { MergeOptions } from './merge-options.ts'
+import type { SyncMergeOptions } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
-
-export interface SyncMergeOptions extends MergeOptions {
-  /** The last message of the page whose labels the request asked for; the next page starts after it. */
-  readonly gmailFlagScanId?: string
-}
 
 /**
  * Brings the cache in line with a folder's answer, in one transaction: all of it, or nothing. Answers the

@@ -1,8 +1,9 @@
 import { Dexie, type EntityTable, type Table } from 'dexie'
-import type { Insight, SmartLabel } from '../../bridge/ai.ts'
+import type { SmartLabel } from '../../bridge/ai.ts'
 import type { CalendarFeed } from '../../bridge/calendars.ts'
 import type { AssistantChat } from './assistant-chat.ts'
-import type { HeldMove } from './held-moves.ts'
+import type { HeldMove } from './held-move.ts'
+import type { MailMetadata, StoredInsight } from './insight-row.ts'
 import type { MessageBody, MessageRow } from './message-row.ts'
 import type { ReplyCheck, ReplyDraft } from './reply-draft.ts'
 import { announceRowChanges } from './row-changes.ts'
@@ -14,24 +15,6 @@ import { reopenImapHistory, repairImapCheckpoints } from './upgrades/repair-chec
 import { repairLeakedMarkup } from './upgrades/repair-leaked-markup.ts'
 import { repairThreadReferences } from './upgrades/repair-thread-references.ts'
 import { requireTodoConfirmation } from './upgrades/require-todo-confirmation.ts'
-
-export interface StoredInsight extends Insight {
-  /** The labels that this insight put on the mail; the others were there before. */
-  readonly addedLabels?: readonly string[]
-}
-
-/**
- * What is remembered of a row that has left while its message may come back under another id: as another
- * label's copy, or over the Gmail API instead of IMAP.
- */
-export interface MailMetadata {
-  readonly id: string
-  readonly accountId: string
-  readonly messageId: string
-  readonly gmailMessageId?: string
-  readonly row: MessageRow
-  readonly insight?: StoredInsight
-}
 
 export interface CachedFeed extends Pick<CalendarFeed, 'events' | 'truncated'> {
   readonly calendarId: string

@@ -1,6 +1,7 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
 import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
+import type { HeldMove } from './held-move.ts'
 import { folderKey } from './mail-keys.ts'
 import { rememberMetadata } from './mail-metadata.ts'
 import { gmailCopies } from './merge-gmail-message.ts'
@@ -8,20 +9,6 @@ import type { MessageRow } from './message-row.ts'
 import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { slicesOf } from './slices.ts'
 import { isGmailCheckpoint, type SyncState } from './sync-state.ts'
-
-/**
- * A message that a move has taken away while the server may still hold it where it was. Without this record
- * it would be lost from view if the page ended before the server had moved it: its folder's checkpoint has
- * passed it, so no sync would bring it back.
- */
-export interface HeldMove {
-  /** The action that took it; two may take the same message one after the other. */
-  readonly moveId: string
-  readonly id: string
-  readonly accountId: string
-  readonly row: MessageRow
-  readonly target: MoveTarget
-}
 
 /**
  * Takes messages out of the cache for a move and keeps their rows aside until it is settled. Their bodies and

@@ -1,5 +1,6 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
-import type { MailMetadata, PelliwickDB } from './database.ts'
+import type { PelliwickDB } from './database.ts'
+import type { MailMetadata } from './insight-row.ts'
 import { mergeMessage } from './merge-message.ts'
 import type { MessageRow, StoredMessage } from './message-row.ts'
 import type { ReplacedRow } from './remap-gmail-references.ts'

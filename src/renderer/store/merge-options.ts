@@ -7,3 +7,8 @@ export interface MergeOptions {
 }
 
 export const never = () => false
+
+export interface SyncMergeOptions extends MergeOptions {
+  /** The last message of the page whose labels the request asked for; the next page starts after it. */
+  readonly gmailFlagScanId?: string
+}

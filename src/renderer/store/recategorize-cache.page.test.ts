@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { makeMessage } from '../testing/make-message.ts'
-import { PelliwickDB, type StoredInsight } from './database.ts'
+import { PelliwickDB } from './database.ts'
+import type { StoredInsight } from './insight-row.ts'
 import { putMessages } from './messages.ts'
 import { recategorizeCache } from './recategorize-cache.ts'
 

@@ -1,6 +1,7 @@
 import type { MailCategory } from '../../shared/categorize.ts'
 import { categorizeMail } from './categorize-mail.ts'
-import type { PelliwickDB, StoredInsight } from './database.ts'
+import type { PelliwickDB } from './database.ts'
+import type { StoredInsight } from './insight-row.ts'
 import type { MessageRow } from './message-row.ts'
 import { slicesOf } from './slices.ts'
 

@@ -1,7 +1,6 @@
 import type { MailAddress } from '../../shared/email-address.ts'
 import { sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import type { PelliwickDB } from './database.ts'
 
 /** A reply that was written unasked and waits for the user. */
 export interface ReplyDraft {
@@ -43,9 +42,4 @@ export function accountOfDraft(
   accounts: readonly MailAccount[]
 ): MailAccount | undefined {
   return accounts.find(({ email }) => sameEmail(email, draft.account))
-}
-
-/** Every waiting draft, the latest answered mail first. */
-export function listReplyDrafts(database: PelliwickDB): Promise<ReplyDraft[]> {
-  return database.replyDrafts.orderBy('date').reverse().toArray()
 }

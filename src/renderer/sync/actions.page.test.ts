@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { addMailbox, connectRealMail, deliverTo, holdAnswer, renumber } from '../../../e2e/page/real-mail.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { restoreHeldMessages } from '../store/held-moves.ts'
@@ -15,7 +16,6 @@ import {
   setConversationsSeen,
   setConversationsStarred
 } from './conversation-actions.ts'
-import { loadFolders, useFolders } from './folders.ts'
 import { moveMessages } from './move-messages.ts'
 import { snooze } from './pin-and-snooze.ts'
 import { markAnswered, setSeen, setStarred } from './set-flags.ts'

@@ -1,6 +1,6 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
+import { archiveFolder, folderRole } from '../mailbox/folders.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { archiveFolder, folderRole } from './folders.ts'
 
 /** Whether the message already lies where the target would put it. */
 export function isAlreadyIn(row: MessageRow, target: MoveTarget): boolean {

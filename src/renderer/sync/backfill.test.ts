@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { FolderReference } from '../mailbox/folders.ts'
 import { type BackfillDeps, runBackfill } from './backfill.ts'
 import { BACKFILL_CONFIG } from './backfill-plan.ts'
-import type { FolderReference } from './folders.ts'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })

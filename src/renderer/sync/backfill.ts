@@ -1,3 +1,4 @@
+import type { FolderReference } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import {
@@ -12,7 +13,6 @@ import {
   withoutFailure
 } from './backfill-plan.ts'
 import { isAccountRemoved } from './configured-account.ts'
-import type { FolderReference } from './folders.ts'
 import { foldersWithOlderMail, isLoadingOlderMail, loadOlderPage } from './older-mail.ts'
 import { isSyncBusy } from './sync-activity.ts'
 

@@ -1,7 +1,7 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
+import { folderDisplayName, folderLeafName } from '../mailbox/folder-names.ts'
+import { findFolder } from '../mailbox/folders.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { folderDisplayName, folderLeafName } from './folder-order.ts'
-import { findFolder } from './folders.ts'
 
 type Noun = 'messages' | 'conversations'
 

@@ -1,8 +1,4 @@
 import { singleFlightByKey } from '../../shared/single-flight.ts'
-import { accountById, useApp } from '../state/app.ts'
-import { useUi } from '../state/ui.ts'
-import { folderKey, INBOX } from '../store/mail-keys.ts'
-import { isAccountRemoved } from './configured-account.ts'
 import {
   type FolderReference,
   listedFolders,
@@ -10,7 +6,11 @@ import {
   loadMissingFolderLists,
   mailboxFolders,
   useFolders
-} from './folders.ts'
+} from '../mailbox/folders.ts'
+import { accountById, useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+import { folderKey, INBOX } from '../store/mail-keys.ts'
+import { isAccountRemoved } from './configured-account.ts'
 import { pullFolder } from './pull-folder.ts'
 import { reportSyncFailure } from './report-sync-failure.ts'
 import { syncAll } from './sync-all.ts'

@@ -1,4 +1,5 @@
-import { deriveThreadId, makeMailId } from '../../shared/mail-ids.ts'
+import { makeMailId } from '../../shared/mail-ids.ts'
+import { deriveThreadId } from '../../shared/thread-id.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 
 /** A message for a test that cares about a few of its fields. Ids follow from account, folder and UID. */

@@ -1,6 +1,6 @@
 import type { ImapFlow } from 'imapflow'
 import type { MailFolder, SpecialUse } from '../../../shared/mail-message.ts'
-import { toMailFolders } from '../message/folders.ts'
+import { toMailFolders } from './list-folders.ts'
 
 /** What was last known of an account's folders. Who fails on a folder found here lets it be forgotten. */
 export class AccountFolders {

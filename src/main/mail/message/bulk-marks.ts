@@ -1,4 +1,4 @@
-import type { BulkMarks } from '../../../shared/mail-message.ts'
+import type { BulkMarks } from '../../../shared/categorize.ts'
 import type { ParsedMessage } from './parse-source.ts'
 import { rawHeader } from './raw-header.ts'
 

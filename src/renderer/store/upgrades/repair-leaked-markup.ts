@@ -1,6 +1,6 @@
 import type { Transaction } from 'dexie'
 import { isHtmlSource, makeSnippet } from '../../../shared/html-to-text.ts'
-import type { StoredInsight } from '../database.ts'
+import type { StoredInsight } from '../insight-row.ts'
 import type { StoredMessage } from '../message-row.ts'
 import { inBatches } from './in-batches.ts'
 

@@ -1,6 +1,7 @@
 import type { Transaction } from 'dexie'
-import { deriveThreadId, splitMessageIds } from '../../../shared/mail-ids.ts'
-import type { MailMetadata } from '../database.ts'
+import { splitMessageIds } from '../../../shared/mail-ids.ts'
+import { deriveThreadId } from '../../../shared/thread-id.ts'
+import type { MailMetadata } from '../insight-row.ts'
 import type { MessageRow } from '../message-row.ts'
 import { inBatches } from './in-batches.ts'
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../kit/html-text.ts'
+import { escapeHtml } from '../../kit/html-text.ts'
 import { isAttribution } from './quote-text.ts'
 import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
 

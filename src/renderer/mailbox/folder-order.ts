@@ -1,28 +1,12 @@
 import type { MailFolder, SpecialUse } from '../../shared/mail-message.ts'
-import type { MailboxRole } from '../state/view.ts'
+import { SPECIAL_NAMES } from './folder-names.ts'
 
 export interface OrderedFolder extends MailFolder {
   /** How many of its parents are listed above it. */
   readonly depth: number
 }
 
-/** In the order in which they stand above the other folders. */
-export const SPECIAL_NAMES: Readonly<Record<SpecialUse, string>> = {
-  inbox: 'Inbox',
-  flagged: 'Starred',
-  drafts: 'Drafts',
-  sent: 'Sent',
-  archive: 'Archive',
-  junk: 'Spam',
-  trash: 'Trash',
-  all: 'All Mail'
-}
 const SPECIAL_ORDER = Object.keys(SPECIAL_NAMES)
-
-/** The special folders that can be shown across all accounts. */
-export const MAILBOXES: readonly { readonly role: MailboxRole; readonly label: string }[] = (
-  ['sent', 'archive', 'junk', 'trash'] as const
-).map((role) => ({ role, label: SPECIAL_NAMES[role] }))
 
 const NOT_DESTINATIONS: readonly (SpecialUse | undefined)[] = ['drafts', 'flagged', 'all']
 
@@ -71,13 +55,4 @@ export function isMoveDestination({ specialUse }: MailFolder): boolean {
 export function archivePath(folders: readonly MailFolder[]): string | undefined {
   const first = (use: SpecialUse) => folders.find(({ specialUse }) => specialUse === use)?.path
   return first('archive') ?? first('all')
-}
-
-export function folderDisplayName({ specialUse, name }: MailFolder): string {
-  return specialUse ? SPECIAL_NAMES[specialUse] : name
-}
-
-/** The last part of a path, where the folder itself isn't known. */
-export function folderLeafName(path: string, delimiter = '/'): string {
-  return path.slice(path.lastIndexOf(delimiter) + delimiter.length) || path
 }

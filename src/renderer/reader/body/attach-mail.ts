@@ -1,5 +1,5 @@
-import { getBridge } from '../state/bridge.ts'
-import { useTheme } from '../state/theme.ts'
+import { getBridge } from '../../state/bridge.ts'
+import { useTheme } from '../../state/theme.ts'
 import { retryFailedHttpImages } from './failed-images.ts'
 import { forwardKeydown } from './forward-keys.ts'
 import { parsedDocument, whenFrameParsed } from './frame-document.ts'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MailFolder, SpecialUse } from '../../shared/mail-message.ts'
-import { archivePath, folderLeafName, orderFolders } from './folder-order.ts'
+import { folderLeafName } from './folder-names.ts'
+import { archivePath, orderFolders } from './folder-order.ts'
 
 const folder = (path: string, specialUse?: SpecialUse, delimiter = '/'): MailFolder => ({
   path,

@@ -1,5 +1,5 @@
-import { openMailto } from '../composer/open-mailto.ts'
-import { getBridge } from '../state/bridge.ts'
+import { openMailto } from '../../composer/open-mailto.ts'
+import { getBridge } from '../../state/bridge.ts'
 import { parseMailto } from './parse-mailto.ts'
 
 const SAFE_LINK = /^(?:https?|mailto):/i

@@ -1,4 +1,4 @@
-import { normalizeCid, replaceCidLinks } from '../../shared/cid-links.ts'
+import { normalizeCid, replaceCidLinks } from '../../../shared/cid-links.ts'
 import { foldQuotes } from './fold-quotes.ts'
 import { keepPaper } from './mail-paper.ts'
 import { sanitizeMail } from './sanitize-mail.ts'

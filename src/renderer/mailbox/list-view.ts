@@ -12,6 +12,7 @@ import { folderKey, INBOX } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import type { RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
+import { searchTest } from './list-search.ts'
 
 export interface ListOptions {
   readonly filter?: MailFilter
@@ -87,16 +88,4 @@ function tabTest(tab: ListTab): RowTest {
   if (tab === 'all') return () => true
   if (tab === 'unread') return ({ flags }) => !flags.seen
   return ({ category }) => category === tab
-}
-
-/**
- * The list's own search: the text as it stands, in subject, sender or preview. An expression finds it in any
- * case as quickly as a look through copies in lower case would, which the first key would have to make.
- */
-function searchTest(search: string): RowTest {
-  const text = search.trim()
-  if (text === '') return () => true
-  const needle = new RegExp(RegExp.escape(text), 'iu')
-  return ({ subject, from: { name = '', email }, snippet }) =>
-    needle.test(subject) || needle.test(name) || needle.test(email) || needle.test(snippet)
 }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react'
-import type { MailMessage } from '../../shared/mail-message.ts'
-import { useTheme } from '../state/theme.ts'
+import type { MailMessage } from '../../../shared/mail-message.ts'
+import { useTheme } from '../../state/theme.ts'
 import { attachMail } from './attach-mail.ts'
 import { buildMailDocument } from './mail-document.ts'
 import { useInlineImages } from './use-inline-images.ts'

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
-import type { MailMessage } from '../../shared/mail-message.ts'
+import type { MailMessage } from '../../../shared/mail-message.ts'
 import { inlineImagesToLoad, loadInlineImages, NO_IMAGES, settledImages, watchInlineImages } from './inline-images.ts'
 import type { InlineImages } from './mail-html.ts'
 

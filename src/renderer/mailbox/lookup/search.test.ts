@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { makeMessage } from '../testing/make-message.ts'
+import { makeMessage } from '../../testing/make-message.ts'
 import { parseSearchArgs } from './search-args.ts'
 import { searchMail } from './search-mail.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { toMailFolders } from './folders.ts'
+import { toMailFolders } from './list-folders.ts'
 
 test('lists the folders that can hold mail, with their uses', () => {
   const folder = (path: string, specialUse?: string, ...flags: readonly string[]) => ({

@@ -1,5 +1,5 @@
-import type { Theme } from '../../bridge/system.ts'
-import { htmlToText } from '../../shared/html-to-text.ts'
+import type { Theme } from '../../../bridge/system.ts'
+import { htmlToText } from '../../../shared/html-to-text.ts'
 import { isEndlessMarkup } from './endless-markup.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
 import { MAIL_STYLE } from './mail-style.ts'

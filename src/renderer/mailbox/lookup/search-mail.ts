@@ -1,4 +1,4 @@
-import type { MessageRow } from './message-row.ts'
+import type { MessageRow } from '../../store/message-row.ts'
 
 export interface MailSearch {
   /** In lower case, each once. */

@@ -1,9 +1,9 @@
-import type { InlineImage } from '../../bridge/mail.ts'
-import { cidLinks, normalizeCid } from '../../shared/cid-links.ts'
-import type { MailMessage } from '../../shared/mail-message.ts'
-import { getBridge } from '../state/bridge.ts'
-import { db } from '../store/database.ts'
-import { replaceBody } from '../store/messages.ts'
+import type { InlineImage } from '../../../bridge/mail.ts'
+import { cidLinks, normalizeCid } from '../../../shared/cid-links.ts'
+import type { MailMessage } from '../../../shared/mail-message.ts'
+import { getBridge } from '../../state/bridge.ts'
+import { db } from '../../store/database.ts'
+import { replaceBody } from '../../store/messages.ts'
 import type { InlineImages } from './mail-html.ts'
 
 /** Mails whose images are kept; more only while more are on screen. */

@@ -1,0 +1,20 @@
+import type { Insight } from '../../bridge/ai.ts'
+import type { MessageRow } from './message-row.ts'
+
+export interface StoredInsight extends Insight {
+  /** The labels that this insight put on the mail; the others were there before. */
+  readonly addedLabels?: readonly string[]
+}
+
+/**
+ * What is remembered of a row that has left while its message may come back under another id: as another
+ * label's copy, or over the Gmail API instead of IMAP.
+ */
+export interface MailMetadata {
+  readonly id: string
+  readonly accountId: string
+  readonly messageId: string
+  readonly gmailMessageId?: string
+  readonly row: MessageRow
+  readonly insight?: StoredInsight
+}
