@@ -37,4 +37,3 @@ export interface CalendarFeed {
   readonly events: readonly CalendarEvent[]
   readonly truncated?: true
 }
-

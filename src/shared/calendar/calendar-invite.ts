@@ -2,12 +2,19 @@ import { type MailAddress, sameEmail } from '../email-address.ts'
 import { lookup } from '../lookup.ts'
 import type { CalendarInvite, InviteStatus } from '../mail-message.ts'
 import { cutText } from '../text.ts'
-import { addLocalDays, type CalendarDate, formatUtcTime, parseDate, parseDuration, type ZoneResolver } from './calendar-dates.ts'
-import { DAY_MS } from './day-numbers.ts'
-import { type ZoneDefinition, ZoneCollector } from './zone-definitions.ts'
-import { zoneResolver } from './zone-resolver.ts'
+import {
+  addLocalDays,
+  type CalendarDate,
+  formatUtcTime,
+  parseDate,
+  parseDuration,
+  type ZoneResolver
+} from './calendar-dates.ts'
 import { type ContentLine, parseContentLine, UNTITLED, unescapeText, unfold } from './calendar-lines.ts'
+import { DAY_MS } from './day-numbers.ts'
 import { findMeetingUrl } from './meeting-links.ts'
+import { ZoneCollector, type ZoneDefinition } from './zone-definitions.ts'
+import { zoneResolver } from './zone-resolver.ts'
 
 const MAX_ICS_CHARS = 256 * 1024
 const DEFAULT_METHOD = 'REQUEST'

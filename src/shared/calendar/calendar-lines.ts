@@ -60,7 +60,12 @@ export function parseContentLine(line: string): ContentLine | undefined {
 
 /** The text of a property on one line, cut to its limit. */
 export function oneLineText(line: ContentLine | undefined, limit: number): string {
-  return cutText(unescapeText(line?.value ?? '').replace(/\s+/g, ' ').trim(), limit)
+  return cutText(
+    unescapeText(line?.value ?? '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+    limit
+  )
 }
 
 function pieceEnd(text: string, separator: string, start: number): number {
