@@ -1,13 +1,14 @@
 import { builtinModules } from 'node:module'
+import { resolve } from 'node:path'
 import { build, type InlineConfig } from 'vite'
 import manifest from '../package.json' with { type: 'json' }
 
 // Builds the three programs of the application into dist/: the page, the main process, and the script
 // that stands between them.
 
-const root = new URL('..', import.meta.url).pathname
+const root = resolve(import.meta.dirname, '..')
 
-/** Who this build is to the providers. Without it, users register a client of their own before a browser sign-in. */
+/** Who this build is to the providers, and where its AI service is. Without them, users bring a client and a key of their own. */
 function fromEnvironment(name: string): string {
   return JSON.stringify(process.env[name] ?? '')
 }
@@ -20,6 +21,7 @@ function nodeProgram(name: string, entry: string): InlineConfig {
     logLevel: 'warn',
     define: {
       __APP_VERSION__: JSON.stringify(manifest.version),
+      __SERVICE_URL__: fromEnvironment('PELLIWICK_SERVICE_URL'),
       __GOOGLE_CLIENT_ID__: fromEnvironment('PELLIWICK_GOOGLE_CLIENT_ID'),
       __GOOGLE_CLIENT_SECRET__: fromEnvironment('PELLIWICK_GOOGLE_CLIENT_SECRET'),
       __MICROSOFT_CLIENT_ID__: fromEnvironment('PELLIWICK_MICROSOFT_CLIENT_ID')
@@ -32,6 +34,7 @@ function nodeProgram(name: string, entry: string): InlineConfig {
       target: 'node24',
       minify: false,
       sourcemap: true,
+      license: { fileName: 'licenses.md' },
       rolldownOptions: {
         external: ['electron', ...builtinModules, /^node:/],
         output: { format: 'cjs', entryFileNames: `${name}.cjs`, codeSplitting: false }

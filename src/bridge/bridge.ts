@@ -79,7 +79,9 @@ export function createBridge(transport: Transport, os: string) {
       setFlags: request(IPC.mailSetFlags),
       move: request(IPC.mailMove),
       send: request(IPC.mailSend),
-      respondToInvite: request(IPC.mailRsvp)
+      noteSending: request(IPC.mailNoteSending),
+      respondToInvite: request(IPC.mailRsvp),
+      onSentCopyRefused: subscribe(IPC.mailSentCopyRefused)
     },
     ai: {
       getAccount: request(IPC.aiGetAccount),
@@ -150,6 +152,7 @@ export function createBridge(transport: Transport, os: string) {
       notify: request(IPC.systemNotify),
       onCommand: queuedCommands(transport),
       desktop: {
+        hasGpuCompositing: request(IPC.systemHasGpuCompositing),
         os,
         setTheme: request(IPC.systemSetTheme),
         isFullScreen: request(IPC.systemIsFullScreen),

@@ -2,7 +2,7 @@ import type { AccountRequests } from './accounts.ts'
 import type { AgentPushes, AgentRequests } from './agents.ts'
 import type { AiPushes, AiRequests } from './ai.ts'
 import type { CalendarPushes, CalendarRequests } from './calendars.ts'
-import type { MailRequests } from './mail.ts'
+import type { MailPushes, MailRequests } from './mail.ts'
 import type { AccountSyncRequests } from './sync.ts'
 import type { SystemPushes, SystemRequests } from './system.ts'
 
@@ -17,7 +17,7 @@ export interface Requests
     SystemRequests {}
 
 /** Everything the main process tells the page unasked, by channel. */
-export interface Pushes extends AiPushes, CalendarPushes, AgentPushes, SystemPushes {}
+export interface Pushes extends MailPushes, AiPushes, CalendarPushes, AgentPushes, SystemPushes {}
 
 export type RequestChannel = keyof Requests
 export type PushChannel = keyof Pushes
@@ -42,7 +42,9 @@ export const IPC = {
   mailSetFlags: 'mail:set-flags',
   mailMove: 'mail:move',
   mailSend: 'mail:send',
+  mailNoteSending: 'mail:note-sending',
   mailRsvp: 'mail:rsvp',
+  mailSentCopyRefused: 'mail:sent-copy-refused',
   aiGetAccount: 'ai:get-account',
   aiSignIn: 'ai:sign-in',
   aiSignUp: 'ai:sign-up',
@@ -104,6 +106,7 @@ export const IPC = {
   systemNotify: 'system:notify',
   systemSetTheme: 'system:set-theme',
   systemIsFullScreen: 'system:is-full-screen',
+  systemHasGpuCompositing: 'system:has-gpu-compositing',
   systemFullScreenEvent: 'system:full-screen-event',
   systemUpdateGetState: 'system:update-get-state',
   systemUpdateSetAutoDownload: 'system:update-set-auto-download',

@@ -1,5 +1,6 @@
 import type { MailAddress } from '../shared/email-address.ts'
 import type { CalendarInvite, MailFlags, MailFolder, MailMessage } from '../shared/mail-message.ts'
+import type { UidSet } from '../shared/uid-set.ts'
 
 export interface SyncRequest {
   readonly accountId: string
@@ -39,6 +40,8 @@ export interface SyncResult {
   readonly messages: readonly MailMessage[]
   readonly flagUpdates: readonly FlagUpdate[]
   readonly vanishedUids: readonly number[]
+  /** Every message that the folder has, where the server has listed them all. */
+  readonly presentUids?: UidSet
   readonly reconciledFlags?: {
     readonly requestedUids: readonly number[]
     readonly updates: readonly FlagUpdate[]
@@ -142,10 +145,14 @@ export interface OutgoingAttachment {
 
 export interface ForwardedAttachments extends MessageReference {
   readonly attachmentIds: readonly string[]
+  /** By which the message is found when it has been moved. */
+  readonly messageId?: string
 }
 
 export interface SendRequest {
   readonly accountId: string
+  /** The same for every try of the same message. Without one, the main process makes it. */
+  readonly messageId?: string
   readonly to: readonly MailAddress[]
   readonly cc: readonly MailAddress[]
   readonly bcc: readonly MailAddress[]
@@ -166,6 +173,9 @@ export interface SendResult {
   /** The sent message's own id, where the Gmail API sent it. */
   readonly gmailMessageId?: string
 }
+
+/** How far the page is with a draft. `trouble` ends it, too, with something that the writer has to see. */
+export type SendingState = 'begun' | 'done' | 'trouble'
 
 export type RsvpStatus = 'accepted' | 'tentative' | 'declined'
 
@@ -195,5 +205,12 @@ export interface MailRequests {
   ) => void
   'mail:move': (request: MoveRequest) => void
   'mail:send': (request: SendRequest) => SendResult
+  /** The program doesn't end between a draft's `begun` and its end. */
+  'mail:note-sending': (draftId: string, state: SendingState) => void
   'mail:rsvp': (request: RsvpRequest) => void
+}
+
+export interface MailPushes {
+  /** A message has left, but its server takes no copy of it. */
+  'mail:sent-copy-refused': null
 }

@@ -1,9 +1,13 @@
 import { join } from 'node:path'
 import { app, autoUpdater, shell } from 'electron'
 import { IPC } from '../bridge/channels.ts'
+import { registerAiIpc } from './ai/ai-requests.ts'
+import { AiService } from './ai/ai-service.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
+import { resolveServiceUrl } from './ai/service-url.ts'
 import { registerMailIpc } from './mail/mail-requests.ts'
 import { createMailServices, type MailServices, shutdownMailServices } from './mail/mail-services.ts'
+import type { SendsUnderWay } from './mail/sends-under-way.ts'
 import { attachmentActions, clearAttachmentPreviews } from './shell/system-attachments.ts'
 import { systemCipher } from './shell/system-cipher.ts'
 import { registerSystemIpc } from './shell/system-requests.ts'
@@ -22,19 +26,21 @@ export const userDataPath = (name: string): string => join(app.getPath('userData
 interface Surroundings {
   readonly ipc: TrustedIpc
   readonly windows: AppWindows
+  readonly sends: SendsUnderWay
   readonly prepareForInstall: () => Promise<void>
 }
 
 /** Those that have to be started and stopped. */
 export interface Services {
   readonly mail: MailServices
+  readonly ai: AiService
   readonly updates: UpdateService
 }
 
 let services: Services | null = null
 
 /** Builds each service once, in the order in which they need each other, and registers its requests. */
-export function registerServices({ ipc, windows, prepareForInstall }: Surroundings): Services {
+export function registerServices({ ipc, windows, sends, prepareForInstall }: Surroundings): Services {
   const secrets = new SecretStore(userDataPath('secrets.json'), systemCipher)
   try {
     removeLegacyAiKeys(secrets)
@@ -45,23 +51,37 @@ export function registerServices({ ipc, windows, prepareForInstall }: Surroundin
   const mail = createMailServices({
     store: new JsonStore(userDataPath('accounts.json'), { accounts: [] }),
     secrets,
+    sends,
+    sentCopies: {
+      folder: userDataPath('sent-copies'),
+      onRefused: () => sendToAllWindows(IPC.mailSentCopyRefused, null)
+    },
     openExternal: (url) => shell.openExternal(url),
     attachments: attachmentActions
   })
   registerMailIpc(ipc, mail)
+
+  const ai = new AiService({
+    secrets,
+    serviceUrl: resolveServiceUrl(process.env, { packaged: app.isPackaged }),
+    language: () => app.getLocale(),
+    announce: (account) => sendToAllWindows(IPC.aiAccountEvent, account)
+  })
+  registerAiIpc(ipc, ai)
 
   const updates = createUpdateService(prepareForInstall)
   registerUpdateIpc(ipc, updates)
 
   registerSystemIpc(ipc, windows)
 
-  services = { mail, updates }
+  services = { mail, ai, updates }
   return services
 }
 
 /** Ends what runs; how long a quit waits for it is the lifecycle's business. */
 export async function shutdownCleanup(): Promise<void> {
   services?.updates.stop()
+  services?.ai.cancelAllRuns()
   await Promise.allSettled([clearAttachmentPreviews(), services && shutdownMailServices(services.mail)])
 }
 

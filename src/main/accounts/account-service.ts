@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import type { UpdateAccountInput } from '../../bridge/accounts.ts'
+import { ACCOUNT_UNKNOWN } from '../../shared/account-gone.ts'
 import { nameFromEmail, sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isImapProvider, PROVIDER_PRESETS, providerLabel } from '../../shared/providers.ts'
@@ -11,6 +12,8 @@ import type { SecretStore } from '../storage/secret-store.ts'
 import { addAccountInputSchema, updateAccountInputSchema } from './account-input.ts'
 import { accountSchema, oauthTokenKey, passwordKey, sameSignIn, usesOAuth } from './account-record.ts'
 import type { MailCredential, OAuthGrant } from './credentials.ts'
+import { LOGIN_FAILED_MESSAGE } from './login-failures.ts'
+import { Refusals } from './refusals.ts'
 import { resolveServers } from './resolve-servers.ts'
 
 const ACCOUNT_DETAILS_PREFIX = 'Check the account details'
@@ -39,6 +42,7 @@ export class AccountService {
   private readonly secrets: SecretStore
   private readonly now: () => number
   private readonly newId: () => string
+  private readonly refusals = new Refusals(() => this.now())
   private readonly getOAuthAccessToken: ((accountId: string) => Promise<string>) | undefined
 
   constructor(store: AccountsStore, secrets: SecretStore, options: AccountServiceOptions = {}) {
@@ -68,7 +72,7 @@ export class AccountService {
 
   get(accountId: string): MailAccount {
     const account = this.list().find(({ id }) => id === accountId)
-    if (!account) throw new UserFacingError('This account no longer exists. It may have been removed.')
+    if (!account) throw new UserFacingError(ACCOUNT_UNKNOWN)
     return account
   }
 
@@ -81,7 +85,11 @@ export class AccountService {
 
   async getCredentials(accountId: string): Promise<MailCredential> {
     const account = this.get(accountId)
-    if (!usesOAuth(account)) return this.getPassword(accountId)
+    if (!usesOAuth(account)) {
+      const password = this.getPassword(accountId)
+      if (this.refusals.has(accountId, password)) throw new UserFacingError(LOGIN_FAILED_MESSAGE)
+      return password
+    }
     if (account.provider === 'gmail' && account.mailTransport !== 'gmail-api') {
       throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
     }
@@ -91,6 +99,11 @@ export class AccountService {
     const accessToken = await this.getOAuthAccessToken(accountId)
     this.get(accountId)
     return { accessToken }
+  }
+
+  /** For a while, or until the account is saved again, nobody gets this password to sign in with. */
+  noteRefused(accountId: string, password: string): void {
+    this.refusals.note(accountId, password)
   }
 
   async add(input: unknown, verify: VerifySignIn): Promise<MailAccount> {
@@ -173,6 +186,7 @@ export class AccountService {
     )
     this.secrets.delete(passwordKey(accountId))
     this.secrets.delete(oauthTokenKey(accountId))
+    this.refusals.forget(accountId)
   }
 
   assertNotDuplicate(email: string): void {
@@ -197,6 +211,7 @@ export class AccountService {
     this.writeAccounts(replaced(this.list(), account), ACCOUNTS_NOT_SAVED_MESSAGE, () => {
       if (password !== undefined) this.restoreSecret(key, oldPassword)
     })
+    this.refusals.forget(account.id)
   }
 
   /** Stores a new account with its password. */

@@ -4,6 +4,7 @@ import { type MailBackEnd, startMailBackEnd, testAccount } from '../../../e2e/se
 import { freePort } from '../../../e2e/servers/ports.ts'
 import { type Smtp, startSmtp } from '../../../e2e/servers/smtp.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { parseSource } from './message/parse-source.ts'
 
 const dovecot = inject('dovecot')
 let smtp: Smtp
@@ -52,16 +53,31 @@ test('files of another account’s mail are sent along, before the attached ones
   expect(names).toEqual([...parts.map((_, index) => `f${index}.txt`), 'own0.txt'])
 })
 
-test('a message is sent, though its copy can’t be filed', async () => {
-  const { id } = open({ imap: { host: 'localhost', port: await freePort(), secure: true } })
-  expect(await backEnd.request('mail:send', { ...mail, accountId: id })).toMatchObject({ accepted: ['ann@mail.test'] })
-  expect(console.warn).toHaveBeenCalledWith(
-    '[mail] sent, but could not file a copy in Sent:',
-    expect.objectContaining({
-      message: 'The mail server refused the connection. Check the server name and port.',
-      cause: expect.objectContaining({ code: 'ECONNREFUSED' })
-    })
-  )
+test('a forward finds its files when their mail has been moved, and an attached mail stays a file', async () => {
+  const { id: accountId, username } = open()
+  const head = 'Message-ID: <moved@mail.test>\r\nContent-Type: application/pdf; name=a.pdf'
+  deliver(dovecot, username, `${head}\r\nContent-Disposition: attachment\r\n\r\nplan`)
+  const { messages, uidValidity } = await backEnd.request('mail:sync', { accountId, folder: 'INBOX' })
+  const attachmentIds = (messages[0]?.attachments ?? []).map(({ id }) => id)
+  await backEnd.request('mail:move', { accountId, folder: 'INBOX', uids: [1], target: 'junk' })
+  await backEnd.request('mail:send', {
+    ...{ ...mail, accountId },
+    forwarded: { accountId, folder: 'INBOX', uid: 1, uidValidity, attachmentIds, messageId: '<moved@mail.test>' },
+    attachments: [{ filename: 'old.eml', contentType: 'message/rfc822', content: Buffer.from('Subject: x\r\n\r\nold') }]
+  })
+  const { text, attachments } = await parseSource(Buffer.from(smtp.sent.at(-1)?.source ?? ''))
+  expect([text.trim(), ...attachments.map(({ filename }) => filename)]).toEqual(['Hi', 'a.pdf', 'old.eml'])
+})
+
+test('an answer to mail without a Message-ID tells nobody where that mail lies', async () => {
+  const { id: accountId, username } = open()
+  deliver(dovecot, username, 'Subject: No id\r\n\r\nHi')
+  const { messages } = await backEnd.request('mail:sync', { accountId, folder: 'INBOX' })
+  const stored = `<${accountId}:INBOX:1:1@pelliwick.invalid>`
+  const references = [stored, messages[0]?.messageId ?? '']
+  await backEnd.request('mail:send', { ...mail, accountId, inReplyTo: stored, references })
+  expect(smtp.sent.at(-1)?.source).toMatch(/^References: <[\da-f]{32}@pelliwick\.invalid>\r$/m)
+  expect(smtp.sent.at(-1)?.source).not.toContain('INBOX')
 })
 
 test('a provider that files sent mail itself gets no second copy', async () => {

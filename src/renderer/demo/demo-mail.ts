@@ -55,6 +55,8 @@ export function createDemoMail(seedTime: number): Bridge['mail'] {
       accepted: to.map(({ email }) => email),
       rejected: []
     }),
-    respondToInvite: async () => {}
+    noteSending: async () => {},
+    respondToInvite: async () => {},
+    onSentCopyRefused: () => () => {}
   }
 }

@@ -1,4 +1,4 @@
-import { isValidEmail, type MailAddress, nameFromEmail } from '../../shared/email-address.ts'
+import { isValidEmail, type MailAddress, nameFromEmail, withAsciiDomain } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 
 export interface AvatarColors {
@@ -21,8 +21,10 @@ export function displayName({ name, email }: MailAddress): string {
   return name?.trim() || nameFromEmail(email)
 }
 
+/** In "Lee, Ann" it stands behind the comma; in "Ann Lee, PhD" it doesn't. */
 export function firstName(address: MailAddress): string {
-  return displayName(address).split(/\s+/, 1)[0] ?? ''
+  const name = displayName(address)
+  return /^[^\s,]+,\s*([^\s,]+)/.exec(name)?.[1] ?? name.split(/[\s,]+/, 1)[0] ?? ''
 }
 
 /** One or two letters that stand for a person. */
@@ -71,7 +73,7 @@ export function parseAddressList(input: string): ParsedAddresses {
   const invalid: string[] = []
   for (const entry of splitAddresses(input)) {
     const address = parseAddress(entry)
-    if (isValidEmail(address.email)) addresses.push(address)
+    if (isValidEmail(address.email)) addresses.push({ ...address, email: withAsciiDomain(address.email) })
     else invalid.push(entry)
   }
   return { addresses, invalid }

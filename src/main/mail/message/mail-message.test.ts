@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { MAX_BODY_CHARS } from '../../../shared/mail-limits.ts'
 import { extractAttachments } from './attachments.ts'
 import { readInlineContent } from './inline-content.ts'
 import { type MessageContext, toMailMessage } from './mail-message.ts'
-import { MAX_BODY_CHARS, parseSource } from './parse-source.ts'
+import { parseSource } from './parse-source.ts'
 
 const context: MessageContext = {
   accountId: 'a1',
@@ -104,8 +105,8 @@ const ids = (count: number) => Array.from({ length: count }, (_, index) => `<${i
 
 test('a message without any header still gets all that is needed', async () => {
   expect(await convert('\nHi')).toMatchObject({
-    messageId: '<a1:Old_mail:3:7@pelliwick.invalid>',
-    threadId: '<a1:old_mail:3:7@pelliwick.invalid>',
+    messageId: expect.stringMatching(/^<[\da-f]{32}@pelliwick\.invalid>$/),
+    threadId: expect.not.stringMatching((await convert('\nHo')).threadId),
     subject: '',
     from: { email: '' },
     date: context.internalDate,
@@ -232,4 +233,44 @@ test.each([
       () => false
     )
   ).resolves.toBe(readable)
+})
+
+const multipart = (type: string, ...parts: readonly string[]) =>
+  `Content-Type: multipart/${type}; boundary=${type}\n\n${parts.map((part) => `--${type}\n${part}\n`).join('')}--${type}--`
+const named = (type: string, name: string, content: string) =>
+  `Content-Type: ${type}\nContent-Disposition: inline; filename=${name}\n\n${content}`
+
+test('what calls itself inline is a file, unless it is the mail’s first text or an alternative to that', async () => {
+  const rich = multipart(
+    'mixed',
+    named('text/html', 'body.html', '<p>Hello</p>'),
+    named('image/jpeg', 'photo.jpg', 'JFIF'),
+    named('text/plain', 'server.log', 'Started'),
+    named('text/html', 'page.html', '<p>Saved</p>'),
+    'Content-Type: text/html\n\n<p>Bye</p>',
+    'Content-Type: application/pdf\n\n%PDF'
+  )
+  const { text, html, attachments } = await convert(
+    multipart('alternative', named('text/plain', 'body.txt', 'Hello'), rich)
+  )
+  expect([text, html]).toEqual(['Hello', '<p>Hello</p><br/>\n<p>Bye</p>'])
+  expect(attachments.map(({ filename }) => filename)).toEqual([
+    'photo.jpg',
+    'server.log',
+    'page.html',
+    'attachment-4.pdf'
+  ])
+  expect(attachments.filter(({ inline }) => inline)).toEqual([])
+})
+
+test.each([
+  ['Date: Sat, 1 Mar 2085 10:00:00 +0000\n\nx', { date: context.internalDate }],
+  ['Date: Sat, 1 Mar 2025 23:00:00 +0000\n\nx', { date: Date.UTC(2025, 2, 1, 23) }],
+  ['Content-Type: text\n\nHello', { text: 'Hello', attachments: [] }],
+  ['Content-Type: text/html\n\n<meta charset="windows-1252">5 \x80 f\xfcr', { snippet: '5 € für' }],
+  ['Content-Type: text/html\n\n<meta content="text/html; charset=koi8-r">\xe4\xc1', { snippet: 'Да' }],
+  ['Content-Type: text/html\n\n<meta charset=iso-8859-1>f\xc3\xbcr', { snippet: 'für' }],
+  ['From: MAILER-DAEMON (Mail Delivery System)\n\nx', { from: { name: 'MAILER-DAEMON', email: '' } }]
+])('%j is read as its sender meant it', async (source, expected) => {
+  expect(await convert(source)).toMatchObject(expected)
 })

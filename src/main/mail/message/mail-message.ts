@@ -1,9 +1,11 @@
+import { createHash } from 'node:crypto'
 import { categorize } from '../../../shared/categorize.ts'
 import { makeSnippet } from '../../../shared/html-to-text.ts'
 import { MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
+import { MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { deriveThreadId } from '../../../shared/thread-id.ts'
-import { MAX_MESSAGE_ID_CHARS } from '../limits.ts'
+import { trimReferences } from '../../../shared/trim-references.ts'
 import { attachmentEntries } from './attachments.ts'
 import { bulkMarks } from './bulk-marks.ts'
 import { toMailFlags } from './flags.ts'
@@ -28,14 +30,16 @@ export interface MessageContext {
 }
 
 const MAX_STORED_REFERENCES = 100
+/** No clock or time zone is so far off. Mail dated later would stay on top of the list. */
+const MAX_DATE_LEAD_MS = 24 * 60 * 60_000
 
 /** Turns a parsed message, however odd, into the record that everything else works with. */
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
   const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
   const id = makeMailId(accountId, folder, uidValidity, uid)
-  const messageId = message.messageId || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
+  const messageId = message.messageId || madeUpMessageId(message)
   const inReplyTo = firstMessageId(message.inReplyTo)
-  const references = storedReferences(message.references)
+  const references = trimReferences(message.references, MAX_STORED_REFERENCES)
 
   const { subject, to, cc, replyTo } = message
   const from = message.from[0] ?? { email: '' }
@@ -60,7 +64,7 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     to,
     cc,
     replyTo,
-    date: sentAt(message) ?? receivedAt ?? Date.now(),
+    date: sentAt(message, receivedAt ?? Date.now()),
     ...(receivedAt !== undefined && { receivedAt }),
     // Not the body's own HTML: an image written into its beginning would leave no room for words.
     snippet: makeSnippet(message),
@@ -85,6 +89,13 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
   }
 }
 
+/** The same wherever the message lies, and without a word of that place: answers carry it to other people. */
+function madeUpMessageId({ headerLines, text }: ParsedMessage): string {
+  // Mail from scripts may differ in nothing but its text.
+  const content = [...headerLines.map(({ line }) => line), text].join('\n')
+  return `<${createHash('sha256').update(content).digest('hex').slice(0, 32)}@${MADE_UP_ID_HOST}>`
+}
+
 /** The first id in angle brackets; some mailers write words around it, others leave the brackets out. */
 function firstMessageId(header: string): string {
   const end = header.indexOf('>')
@@ -93,15 +104,8 @@ function firstMessageId(header: string): string {
   return id.length <= MAX_MESSAGE_ID_CHARS ? id : ''
 }
 
-/** The thread's first message and the latest ones before this one. */
-function storedReferences(references: readonly string[]): readonly string[] {
-  const ids = references.filter(({ length }) => length <= MAX_MESSAGE_ID_CHARS)
-  if (ids.length <= MAX_STORED_REFERENCES) return ids
-  return [...ids.slice(0, 1), ...ids.slice(1 - MAX_STORED_REFERENCES)]
-}
-
 /** Read from the header itself: for a date that can't be read, the parser answers with the present time. */
-function sentAt(message: ParsedMessage): number | undefined {
+function sentAt(message: ParsedMessage, receivedAt: number): number {
   const date = Date.parse(rawHeader(message, 'Date') ?? '')
-  return Number.isFinite(date) ? date : undefined
+  return Number.isFinite(date) && date <= receivedAt + MAX_DATE_LEAD_MS ? date : receivedAt
 }
