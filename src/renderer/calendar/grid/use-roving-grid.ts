@@ -27,7 +27,7 @@ export function useRovingGrid(columns: number, rows: number, initial: Place) {
   const stop = nameOf(within(visited ?? initial))
 
   return (column: number, row: number) => ({
-    'data-place': nameOf({ column, row }),
+    'data-cell': nameOf({ column, row }),
     tabIndex: nameOf({ column, row }) === stop ? 0 : -1,
     onFocus: () => setVisited({ column, row }),
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
@@ -36,7 +36,7 @@ export function useRovingGrid(columns: number, rows: number, initial: Place) {
       // Also at the edge: the window takes an arrow that nobody claims for "next mail".
       event.preventDefault()
       const next = nameOf(within({ column: column + step.column, row: row + step.row }))
-      event.currentTarget.closest('[data-roving]')?.querySelector<HTMLElement>(`[data-place="${next}"]`)?.focus()
+      event.currentTarget.closest('[data-roving]')?.querySelector<HTMLElement>(`[data-cell="${next}"]`)?.focus()
     }
   })
 }

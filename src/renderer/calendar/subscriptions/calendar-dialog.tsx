@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import {
   checkedUrl,
   GOOGLE_SECRET_ADDRESS_HINT,
@@ -51,6 +51,7 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
   const [error, setError] = useState<string>()
   const [saving, setSaving] = useState(false)
   const address = useRef<HTMLInputElement>(null)
+  const hintId = useId()
   const texts = calendar ? EDITING : ADDING
   const hasUrl = url.trim() !== ''
 
@@ -89,12 +90,9 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
     >
       <form onSubmit={(event) => void submit(event)} className="overflow-y-auto px-7 pb-6">
         <fieldset disabled={saving} className="flex min-w-0 flex-col gap-4">
-          <SettingsField
-            label={texts.address}
-            hint={`${GOOGLE_SECRET_ADDRESS_HINT} Other calendars work too: use an address that ends in .ics, or a webcal:// link.`}
-          >
+          <SettingsField label={texts.address}>
             <input
-              ref={address}
+              ref={address} aria-describedby={hintId}
               data-first-focus={calendar ? undefined : true}
               value={url}
               onChange={({ target }) => {
@@ -109,6 +107,9 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
               className={fieldClass}
             />
           </SettingsField>
+          <p id={hintId} className="-mt-2.5 text-muted text-xs">
+            {GOOGLE_SECRET_ADDRESS_HINT} Other calendars work too: use an address that ends in .ics, or a webcal:// link.
+          </p>
           <SettingsField label="Name">
             <input
               value={name}
@@ -119,7 +120,7 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
             />
           </SettingsField>
           <Swatches chosen={color} onChoose={setColor} />
-          <p className="px-1 text-muted text-xs">
+          <p className="text-muted text-xs">
             Pelliwick keeps the address encrypted and only uses it to download the calendar. When you’re signed in to
             your Pelliwick account, your calendars sync to your other devices. Subscribed calendars are read-only here
             and update every 30 minutes.
@@ -150,8 +151,8 @@ interface SwatchesProps {
 
 function Swatches({ chosen, onChoose }: SwatchesProps) {
   return (
-    <fieldset onKeyDown={stepWithArrows} className="flex gap-2 px-1">
-      <legend className="mb-1.5 font-medium text-sm">Color</legend>
+    <fieldset onKeyDown={stepWithArrows} className="flex gap-2">
+      <legend className="mb-1.5 font-medium">Color</legend>
       {CALENDAR_COLORS.map((color) => (
         <button
           key={color}

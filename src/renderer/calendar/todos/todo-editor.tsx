@@ -92,7 +92,7 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
             <Select options={PRIORITIES} chosen={priority} onChoose={setPriority} className={fieldClass} />
           </SettingsField>
         </div>
-        <p className="px-1 text-muted text-xs">
+        <p className="text-muted text-xs">
           Leave the date empty to keep this schedule in To Schedule. Schedules with no time appear in the all-day row.
         </p>
         {mailId !== undefined && (
@@ -102,7 +102,7 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
               useUi.getState().selectMail(mailId)
               onClose()
             }}
-            className={`mx-1 self-start ${linkButton}`}
+            className={`self-start ${linkButton}`}
           >
             <Mail aria-hidden size={15} />
             Open source email
