@@ -7,7 +7,12 @@ export function demoCalendarIcs(now: number): string {
   const localTime = (day: number, hours: number, minutes: number) =>
     format(set(addDays(monday, day), { hours, minutes }), "yyyyMMdd'T'HHmmss")
   const localDate = (day: number) => format(addDays(monday, day), 'yyyyMMdd')
-  const event = (slug: string, ...lines: string[]) => ['BEGIN:VEVENT', `UID:${slug}@${DEMO_HOST}`, ...lines, 'END:VEVENT']
+  const event = (slug: string, ...lines: string[]) => [
+    'BEGIN:VEVENT',
+    `UID:${slug}@${DEMO_HOST}`,
+    ...lines,
+    'END:VEVENT'
+  ]
 
   return [
     'BEGIN:VCALENDAR',

@@ -22,7 +22,9 @@ export function SearchField({ label, placeholder = label, search, onSearch, clas
   }, [])
 
   return (
-    <label className={`no-drag flex h-10 flex-1 items-center gap-2 rounded-full border border-transparent bg-fill pr-1.5 pl-3.5 transition-colors focus-within:border-accent ${className}`}>
+    <label
+      className={`no-drag flex h-10 flex-1 items-center gap-2 rounded-full border border-transparent bg-fill pr-1.5 pl-3.5 transition-colors focus-within:border-accent ${className}`}
+    >
       <Search aria-hidden size={17} className="shrink-0 text-muted" />
       <input
         ref={input}

@@ -1,7 +1,7 @@
 import { RotateCw } from 'lucide-react'
 import { refreshCalendarsWithMail } from '../calendar/subscriptions/refresh-feeds.ts'
-import { SearchField } from '../kit/search-field.tsx'
 import { IconButton } from '../kit/icon-button.tsx'
+import { SearchField } from '../kit/search-field.tsx'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { refreshMail } from '../sync/sync-folders.ts'

@@ -20,7 +20,9 @@ export function CalendarToolbar({ date, view, onDate, onView }: CalendarToolbarP
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 px-5 py-2.5">
       <div aria-live="polite">
-        <h2 className="font-bold text-lg leading-snug">{format(date, view === 'day' ? 'EEEE, MMMM d' : 'MMMM, yyyy')}</h2>
+        <h2 className="font-bold text-lg leading-snug">
+          {format(date, view === 'day' ? 'EEEE, MMMM d' : 'MMMM, yyyy')}
+        </h2>
         <p className="text-muted text-xs">{subtitle(date, view)}</p>
       </div>
       <div className="flex flex-wrap items-center gap-2 text-sm">

@@ -35,11 +35,16 @@ export function dayContents(
   const tasks = todos.filter(({ dueAt }) => day <= dueAt && dueAt < dayEnd)
   const timed = [
     ...tasks.filter((todo) => !isDateOnly(todo)).map((todo) => ({ ...taskEntry(todo), ...todoBox(todo) })),
-    ...events.filter(({ allDayRow }) => !allDayRow).map((one) => ({ ...eventEntry(one), ...eventBox(one, day, dayEnd) }))
+    ...events
+      .filter(({ allDayRow }) => !allDayRow)
+      .map((one) => ({ ...eventEntry(one), ...eventBox(one, day, dayEnd) }))
   ]
   return {
     day,
-    allDay: [...events.filter(({ allDayRow }) => allDayRow).map(eventEntry), ...tasks.filter(isDateOnly).map(taskEntry)],
+    allDay: [
+      ...events.filter(({ allDayRow }) => allDayRow).map(eventEntry),
+      ...tasks.filter(isDateOnly).map(taskEntry)
+    ],
     timed: timed.sort((a, b) => a.top - b.top || b.bottom - a.bottom || a.key.localeCompare(b.key))
   }
 }

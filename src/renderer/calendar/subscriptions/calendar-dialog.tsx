@@ -92,7 +92,8 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
         <fieldset disabled={saving} className="flex min-w-0 flex-col gap-4">
           <SettingsField label={texts.address}>
             <input
-              ref={address} aria-describedby={hintId}
+              ref={address}
+              aria-describedby={hintId}
               data-first-focus={calendar ? undefined : true}
               value={url}
               onChange={({ target }) => {
@@ -108,7 +109,8 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
             />
           </SettingsField>
           <p id={hintId} className="-mt-2.5 text-muted text-xs">
-            {GOOGLE_SECRET_ADDRESS_HINT} Other calendars work too: use an address that ends in .ics, or a webcal:// link.
+            {GOOGLE_SECRET_ADDRESS_HINT} Other calendars work too: use an address that ends in .ics, or a webcal://
+            link.
           </p>
           <SettingsField label="Name">
             <input

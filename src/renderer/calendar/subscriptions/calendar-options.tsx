@@ -30,7 +30,11 @@ export function CalendarOptions({ calendar, onEdit, onAsk }: CalendarOptionsProp
         </IconButton>
       </MenuTrigger>
       <MenuContent>
-        <MenuItem icon={<RotateCw size={16} />} disabled={refreshing} onSelect={() => void refreshCalendar(calendar.id)}>
+        <MenuItem
+          icon={<RotateCw size={16} />}
+          disabled={refreshing}
+          onSelect={() => void refreshCalendar(calendar.id)}
+        >
           Refresh
         </MenuItem>
         <MenuItem icon={<Pencil size={16} />} onSelect={onEdit}>

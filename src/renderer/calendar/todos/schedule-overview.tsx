@@ -17,7 +17,13 @@ const FILTER_ROWS: readonly (RowLook & { readonly filter: TodoFilter })[] = [
   { filter: 'today', label: 'due today', caption: 'Your focus for the day', icon: Sun, tint: 'cyan' },
   { filter: 'overdue', label: 'overdue', caption: 'Ready for a little attention', icon: CircleAlert, tint: 'orange' },
   { filter: 'unscheduled', label: 'to schedule', caption: 'Find a time that works', icon: CalendarClock, tint: 'teal' },
-  { filter: 'suggested', label: 'suggested done', caption: 'Review your AI suggestions', icon: Sparkles, tint: 'purple' }
+  {
+    filter: 'suggested',
+    label: 'suggested done',
+    caption: 'Review your AI suggestions',
+    icon: Sparkles,
+    tint: 'purple'
+  }
 ]
 
 const DONE_ROW: RowLook = { label: 'completed', caption: 'Good work adds up', icon: CircleCheck, tint: 'green' }

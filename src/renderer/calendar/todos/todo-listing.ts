@@ -20,7 +20,8 @@ export function listTodos(
   sources: ReadonlyMap<string, string>,
   now: number
 ): TodoSection[] {
-  const isFound = ({ title, mailId = '' }: Todo) => `${title} ${sources.get(mailId) ?? ''}`.toLowerCase().includes(query)
+  const isFound = ({ title, mailId = '' }: Todo) =>
+    `${title} ${sources.get(mailId) ?? ''}`.toLowerCase().includes(query)
   const shown = todos.filter((todo) => matchesTodoFilter(todo, filter, now) && isFound(todo))
   if (list === 'active') return groupOpenTodos(shown, now)
   const done = shown.filter(({ done }) => done).sort((a, b) => b.updatedAt - a.updatedAt)

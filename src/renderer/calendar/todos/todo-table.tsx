@@ -10,7 +10,10 @@ import { isPastDue, type TodoSection } from './todo-rules.ts'
 
 const LOADING = { title: 'Loading your schedules…', line: 'Your calendar will be ready in a moment.' }
 const NO_MATCH = { title: 'No matching schedules', line: 'Try another search or filter.' }
-const NOTHING = { title: 'A little room to breathe', line: 'Create a schedule or add one from an email to get started.' }
+const NOTHING = {
+  title: 'A little room to breathe',
+  line: 'Create a schedule or add one from an email to get started.'
+}
 
 interface TodoTableProps {
   readonly sections: readonly TodoSection[]
@@ -24,7 +27,16 @@ interface TodoTableProps {
   readonly onEdit: (todo: Todo) => void
 }
 
-export function TodoTable({ sections, sources, selectedMailId, now, loading, filtered, onOpen, onEdit }: TodoTableProps) {
+export function TodoTable({
+  sections,
+  sources,
+  selectedMailId,
+  now,
+  loading,
+  filtered,
+  onOpen,
+  onEdit
+}: TodoTableProps) {
   if (sections.length === 0) return <EmptyTable {...(loading ? LOADING : filtered ? NO_MATCH : NOTHING)} />
   return (
     <div className="relative overflow-x-auto px-2 pb-6">
