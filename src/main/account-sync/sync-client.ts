@@ -1,6 +1,8 @@
 import { z } from 'zod'
 import type { SyncAck, SyncChange, SyncPage } from '../../bridge/sync.ts'
 import { MAX_ACCOUNT_SYNC_CHANGES } from '../../shared/ai-limits.ts'
+import { parseJson } from '../ai/json.ts'
+import { Deadline } from '../deadline.ts'
 import { kindOfStatus, SyncError } from './sync-error.ts'
 
 export const SYNC_KEY = /^[\w-]{1,64}$/
@@ -21,9 +23,9 @@ const refusalSchema = z.object({ error: z.object({ code: z.string() }) })
 export type SyncKind = 'calendars' | 'reply-drafts'
 
 export interface SyncClientOptions {
-  readonly baseUrl: string
+  /** The service's address. */
+  readonly url: string
   readonly token: string
-  readonly fetch?: typeof fetch
   readonly timeoutMs?: number
 }
 
@@ -65,10 +67,10 @@ export class SyncClient {
   }
 
   private async send(path: string, body: object | undefined) {
-    const { baseUrl, token, fetch: send = fetch, timeoutMs = SYNC_TIMEOUT_MS } = this.options
-    const signal = AbortSignal.timeout(timeoutMs)
+    const { url, token, timeoutMs = SYNC_TIMEOUT_MS } = this.options
+    const deadline = new Deadline(timeoutMs)
     try {
-      const response = await send(baseUrl + path, {
+      const response = await fetch(url + path, {
         headers: {
           Authorization: `Bearer ${token}`,
           Accept: 'application/json',
@@ -76,19 +78,13 @@ export class SyncClient {
         },
         ...(body && { method: 'POST', body: JSON.stringify(body) }),
         credentials: 'omit',
-        signal
+        signal: deadline.signal
       })
       return { ok: response.ok, status: response.status, text: await response.text() }
     } catch {
-      throw new SyncError(signal.aborted ? 'timeout' : 'network')
+      throw new SyncError(deadline.expired ? 'timeout' : 'network')
+    } finally {
+      deadline.disarm()
     }
-  }
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

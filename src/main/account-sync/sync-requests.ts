@@ -6,7 +6,7 @@ import { GENERIC_ERROR } from '../requests/describe-error.ts'
 import { requestDoor } from '../requests/request-door.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { accountOf, type SyncAccess } from './sync-access.ts'
-import { SYNC_KEY } from './sync-client.ts'
+import { SYNC_KEY, SyncClient } from './sync-client.ts'
 import { SyncError } from './sync-error.ts'
 
 const MAX_ITEM_CHARS = 64 * 1024
@@ -46,13 +46,13 @@ export function registerSyncIpc(ipc: TrustedIpc, access: SyncAccess): void {
 
 async function relay<Answer extends object>(
   access: SyncAccess,
-  ask: (client: ReturnType<SyncAccess['client']>) => Promise<Answer>
+  ask: (client: SyncClient) => Promise<Answer>
 ): Promise<SyncFailure | (Answer & { readonly ok: true; readonly account: string })> {
-  if (!access.available) return { ok: false, reason: 'off' }
-  const session = access.session()
+  if (access.serviceUrl === null) return { ok: false, reason: 'off' }
+  const session = access.currentSession()
   if (!session) return { ok: false, reason: 'signed-out' }
   try {
-    return { ...(await ask(access.client(session))), ok: true, account: accountOf(session) }
+    return { ...(await ask(new SyncClient(session))), ok: true, account: accountOf(session) }
   } catch (error) {
     const reason = reasonOf(error)
     if (reason === 'signed-out') access.endSession(session.token)

@@ -1,7 +1,9 @@
 import type { CalendarSyncEvent, CalendarSyncStatus } from '../../bridge/calendars.ts'
 import { singleFlight } from '../../shared/single-flight.ts'
-import { accountOf, type ServiceSession, type SyncAccess } from '../account-sync/sync-access.ts'
+import { accountOf, type SyncAccess } from '../account-sync/sync-access.ts'
+import { SyncClient } from '../account-sync/sync-client.ts'
 import { SyncError, type SyncErrorKind } from '../account-sync/sync-error.ts'
+import type { ServiceSession } from '../ai/account/session-store.ts'
 import type { CalendarStore } from './calendar-store.ts'
 import { loggableError } from './loggable-error.ts'
 import {
@@ -24,7 +26,8 @@ const RATE_RETRY_MS = 60_000
 /** Failures that waiting won't mend: we and the service misunderstand each other. */
 const FAULTS: readonly (SyncErrorKind | undefined)[] = ['invalid', 'too-large', 'bad-response']
 
-export interface CalendarSyncOptions extends SyncAccess {
+export interface CalendarSyncOptions {
+  readonly access: SyncAccess
   onEvent(event: CalendarSyncEvent): void
   /** How long changes are gathered before they go out. */
   readonly delayMs?: number
@@ -53,11 +56,12 @@ export class CalendarSync {
     this.store = store
     this.options = options
     this.now = now
+    options.access.onSessionChange(() => this.sessionChanged())
   }
 
   status(): CalendarSyncStatus {
-    if (!this.options.available) return { state: 'off' }
-    return this.options.session() ? this.lastStatus : { state: 'signed-out' }
+    if (!this.isAvailable()) return { state: 'off' }
+    return this.options.access.currentSession() ? this.lastStatus : { state: 'signed-out' }
   }
 
   /** Syncs now, and from now on every few minutes. */
@@ -81,18 +85,9 @@ export class CalendarSync {
   }
 
   runSoon(delayMs = this.options.delayMs ?? SYNC_DELAY_MS): void {
-    if (!this.options.available) return
+    if (!this.isAvailable()) return
     clearTimeout(this.timer)
     this.timer = setTimeout(() => void this.run(), delayMs)
-  }
-
-  /** The user signed in, out, or in to another account. */
-  sessionChanged(): void {
-    if (!this.options.available) return
-    this.pause = undefined
-    this.lastStatus = { state: 'syncing' }
-    this.announce(false)
-    this.runSoon(0)
   }
 
   dispose(): void {
@@ -100,9 +95,22 @@ export class CalendarSync {
     clearTimeout(this.timer)
   }
 
+  /** The user signed in, out, or in to another account. */
+  private sessionChanged(): void {
+    if (!this.isAvailable()) return
+    this.pause = undefined
+    this.lastStatus = { state: 'syncing' }
+    this.announce(false)
+    this.runSoon(0)
+  }
+
+  private isAvailable(): boolean {
+    return this.options.access.serviceUrl !== null
+  }
+
   private async runOnce(): Promise<void> {
-    if (!this.options.available) return
-    const session = this.options.session()
+    if (!this.isAvailable()) return
+    const session = this.options.access.currentSession()
     if (!session) return this.setStatus({ state: 'signed-out' })
     const run: Run = { session, account: accountOf(session), calendarsChanged: false }
     if (this.pause?.account === run.account && this.now() < this.pause.until) return
@@ -130,7 +138,7 @@ export class CalendarSync {
   }
 
   private async pull(run: Run): Promise<void> {
-    const client = this.options.client(run.session)
+    const client = new SyncClient(run.session)
     for (let pages = 0; pages < MAX_PAGES; pages++) {
       const { cursor } = this.stateOf(run)
       const page = await client.pull('calendars', cursor)
@@ -142,7 +150,7 @@ export class CalendarSync {
   }
 
   private async push(run: Run): Promise<void> {
-    const client = this.options.client(run.session)
+    const client = new SyncClient(run.session)
     const pushed = new Set<string>()
     while (this.isCurrent(run)) {
       const sent = this.local(run)
@@ -182,13 +190,13 @@ export class CalendarSync {
 
   /** The user may sign out during any wait; what comes back after that belongs to nobody. */
   private isCurrent({ session }: Run): boolean {
-    return this.options.session()?.token === session.token
+    return this.options.access.currentSession()?.token === session.token
   }
 
   private failed(run: Run, error: unknown, lastGood: Pick<CalendarSyncStatus, 'syncedAt'>): CalendarSyncStatus {
     switch (kindOf(error)) {
       case 'session':
-        this.options.endSession(run.session.token)
+        this.options.access.endSession(run.session.token)
         return { state: 'signed-out' }
       case 'unavailable':
         this.pause = { account: run.account, until: this.now() + UNAVAILABLE_RETRY_MS }

@@ -19,7 +19,7 @@ interface Subscription {
 }
 
 /** Subscriptions by the desktop's rules, in memory; every address leads to the same made-up calendar. */
-export function createDemoCalendars(now: () => number, signedIn: () => boolean): Bridge['calendars'] {
+export function createDemoCalendars(now: () => number, getAccount: Bridge['ai']['getAccount']): Bridge['calendars'] {
   const subscriptions = new Map<string, Subscription>()
   let created = 0
 
@@ -34,7 +34,7 @@ export function createDemoCalendars(now: () => number, signedIn: () => boolean):
     if ([...subscriptions.values()].some((each) => each.url === url)) throw new Error(DUPLICATE_CALENDAR_MESSAGE)
   }
   const status = async (): Promise<CalendarSyncStatus> =>
-    signedIn() ? { state: 'synced', syncedAt: now() } : { state: 'signed-out' }
+    (await getAccount()).signedIn ? { state: 'synced', syncedAt: now() } : { state: 'signed-out' }
 
   return {
     list: async () => list(),

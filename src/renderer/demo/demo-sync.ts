@@ -9,8 +9,12 @@ interface AccountItems {
   readonly items: Map<string, SyncItem>
 }
 
-/** The service's item sync, in memory. `account` names who is signed in. */
-export function createDemoSync(account: () => string | null): Bridge['sync'] {
+/** The service's item sync, in memory. Each address that signs in has items of its own. */
+export function createDemoSync(getAccount: Bridge['ai']['getAccount']): Bridge['sync'] {
+  const signedInAs = async () => {
+    const account = await getAccount()
+    return account.signedIn ? account.email : null
+  }
   const accounts = new Map<string, AccountItems>()
   const itemsOf = (name: string): AccountItems => {
     const stored = accounts.get(name) ?? { version: 0, items: new Map() }
@@ -20,7 +24,7 @@ export function createDemoSync(account: () => string | null): Bridge['sync'] {
 
   return {
     async pull(_kind, since) {
-      const name = account()
+      const name = await signedInAs()
       if (name === null) return SIGNED_OUT
       const { version, items } = itemsOf(name)
       // The page has kept its cursor over a reload, which this store hasn't survived.
@@ -32,7 +36,7 @@ export function createDemoSync(account: () => string | null): Bridge['sync'] {
       return { ok: true, account: name, items: page, cursor, more: changed.length > page.length, reset }
     },
     async push(_kind, changes) {
-      const name = account()
+      const name = await signedInAs()
       if (name === null) return SIGNED_OUT
       return { ok: true, account: name, items: changes.map((change) => write(itemsOf(name), change)) }
     }
