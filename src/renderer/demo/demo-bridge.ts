@@ -3,14 +3,8 @@ import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
-
-
-import { createDemoDigest } from './demo-digest.ts'
-
-
 import { createDemoCalendars } from './demo-calendars.ts'
-
-
+import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
 
