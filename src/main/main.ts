@@ -84,7 +84,7 @@ function start(): void {
   profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
   void clearAttachmentPreviews()
-  const { mail, updates } = registerServices({
+  const { mail, agents, updates } = registerServices({
     ipc: createTrustedIpc(PAGE),
     windows,
     sends,
@@ -92,6 +92,7 @@ function start(): void {
   })
   openWindow()
   updates.start()
+  void agents.start()
 
   watchResume(powerMonitor, {
     dropConnections: () => mail.imap.dropConnections(),

@@ -14,7 +14,6 @@ export const NOT_YET = [
   'ai-account',
   'translation',
   'text-selection',
-  'agent-access',
   'welcome'
 ] as const
 

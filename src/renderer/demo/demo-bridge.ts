@@ -2,7 +2,9 @@ import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/account
 import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
+import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
+import { createUnavailableAgents } from './demo-agents.ts'
 import { createDemoMail } from './demo-mail.ts'
 
 declare const __APP_VERSION__: string
@@ -72,24 +74,7 @@ export function createDemoBridge(): Bridge {
       pull: async () => ({ ok: false, reason: 'off' }),
       push: async () => ({ ok: false, reason: 'off' })
     },
-    agents: {
-      getState: async () => ({
-        enabled: false,
-        url: '',
-        status: { phase: 'off' },
-        tokenHint: '',
-        clients: [],
-        activity: []
-      }),
-      setEnabled: notInPreview,
-      resetToken: notInPreview,
-      changePort: notInPreview,
-      copyConnection: notInPreview,
-      onStateChange: noEvents,
-      serve: nothing,
-      onToolRequest: noEvents,
-      answer: nothing
-    },
+    agents: createUnavailableAgents(DEMO_AGENTS_MESSAGE),
     system: {
       async openExternal(url) {
         window.open(url, '_blank', 'noopener,noreferrer')
