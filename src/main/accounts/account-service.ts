@@ -10,7 +10,7 @@ import type { JsonStore } from '../storage/json-store.ts'
 import type { SecretStore } from '../storage/secret-store.ts'
 import { addAccountInputSchema, updateAccountInputSchema } from './account-input.ts'
 import { accountSchema, oauthTokenKey, passwordKey, sameSignIn, usesOAuth } from './account-record.ts'
-import type { MailCredential, OAuthGrant } from './credentials.ts'
+import type { MailCredential, OAuthGrant, TokenCredential } from './credentials.ts'
 import { resolveServers } from './resolve-servers.ts'
 
 const ACCOUNT_DETAILS_PREFIX = 'Check the account details'
@@ -26,8 +26,8 @@ export type VerifySignIn = (account: MailAccount, credential: MailCredential) =>
 export interface AccountServiceOptions {
   readonly now?: () => number
   readonly newId?: () => string
-  /** A current access token of an OAuth account, refreshed where necessary. */
-  readonly getOAuthAccessToken?: (accountId: string) => Promise<string>
+  /** A current access token of an OAuth account, refreshed where necessary; never the one that was `refused`. */
+  readonly getOAuthAccessToken?: (accountId: string, refused?: string) => Promise<string>
 }
 
 /**
@@ -39,7 +39,7 @@ export class AccountService {
   private readonly secrets: SecretStore
   private readonly now: () => number
   private readonly newId: () => string
-  private readonly getOAuthAccessToken: ((accountId: string) => Promise<string>) | undefined
+  private readonly getOAuthAccessToken: AccountServiceOptions['getOAuthAccessToken']
 
   constructor(store: AccountsStore, secrets: SecretStore, options: AccountServiceOptions = {}) {
     this.store = store
@@ -85,12 +85,16 @@ export class AccountService {
     if (account.provider === 'gmail' && account.mailTransport !== 'gmail-api') {
       throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
     }
+    return this.tokenCredential(accountId)
+  }
+
+  private async tokenCredential(accountId: string, refused?: string): Promise<TokenCredential> {
     if (!this.getOAuthAccessToken) {
       throw new UserFacingError('Mail authorization is unavailable. Restart the app and try again.')
     }
-    const accessToken = await this.getOAuthAccessToken(accountId)
+    const accessToken = await this.getOAuthAccessToken(accountId, refused)
     this.get(accountId)
-    return { accessToken }
+    return { accessToken, renew: () => this.tokenCredential(accountId, accessToken) }
   }
 
   async add(input: unknown, verify: VerifySignIn): Promise<MailAccount> {

@@ -31,7 +31,7 @@ export interface MailServicesOptions {
 export function createMailServices({ store, secrets, openExternal, ...others }: MailServicesOptions): MailServices {
   const oauth = new OAuthService(secrets, openExternal && { openExternal })
   const accounts = new AccountService(store, secrets, {
-    getOAuthAccessToken: (accountId) => oauth.getAccessToken(accountId)
+    getOAuthAccessToken: (accountId, refused) => oauth.getAccessToken(accountId, refused)
   })
   return {
     accounts,
