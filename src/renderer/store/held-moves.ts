@@ -8,7 +8,7 @@ import { gmailCopies } from './merge-gmail-message.ts'
 import type { MessageRow } from './message-row.ts'
 import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { slicesOf } from './slices.ts'
-import { isGmailCheckpoint, type SyncState } from './sync-state.ts'
+import { isGmailCheckpoint, type SyncState, withRechecks } from './sync-state.ts'
 
 /**
  * Takes messages out of the cache for a move and keeps their rows aside until it is settled. Their bodies and
@@ -89,7 +89,7 @@ export async function restoreHeldMessages(
     const restored = await putBack(database, keys ?? (await heldMoves.toCollection().primaryKeys()))
     for (const rows of Map.groupBy(restored, folderOf).values()) {
       const state = rows[0] && (await syncStates.get([rows[0].accountId, rows[0].folder]))
-      if (state) await syncStates.put(await scanFrom(database, state, rows))
+      if (state) await syncStates.put(scanFrom(state, rows))
     }
   })
 }
@@ -133,18 +133,13 @@ async function cachedIds({ messages }: PelliwickDB, ids: readonly string[]): Pro
   return new Set(await messages.where('id').anyOf(ids).primaryKeys())
 }
 
-/** Sets the folder's walk through its flags back to right before the first of these rows. */
-async function scanFrom({ messages }: PelliwickDB, state: SyncState, rows: readonly MessageRow[]): Promise<SyncState> {
-  if (!isGmailCheckpoint(state)) {
-    const lowest = rows.reduce((least, { uid }) => Math.min(least, uid), state.highestUid)
-    return { ...state, flagScanUid: lowest - 1 }
-  }
-  const first = rows.map(({ gmailMessageId = '' }) => gmailMessageId).sort()[0] ?? ''
-  const { accountId, folder, gmailFlagScanId: _previous, ...rest } = state
-  const before = await messages
-    .where('[accountId+folder+gmailMessageId]')
-    .between([accountId, folder, ''], [accountId, folder, first], true, false)
-    .last()
-  const gmailFlagScanId = before?.gmailMessageId
-  return { ...rest, accountId, folder, ...(gmailFlagScanId !== undefined && { gmailFlagScanId }) }
+/** Has the next sync ask about these rows; over IMAP, by setting the walk through the flags back to before the first. */
+function scanFrom(state: SyncState, rows: readonly MessageRow[]): SyncState {
+  if (isGmailCheckpoint(state))
+    return withRechecks(
+      state,
+      rows.flatMap(({ gmailMessageId }) => gmailMessageId ?? [])
+    )
+  const lowest = rows.reduce((least, { uid }) => Math.min(least, uid), state.highestUid)
+  return { ...state, flagScanUid: lowest - 1 }
 }

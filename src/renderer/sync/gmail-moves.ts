@@ -1,21 +1,19 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
-import { ALL_MAIL, gmailFolderContains, gmailLabelOf } from '../../shared/gmail-labels.ts'
+import { gmailFolderContains, gmailLabelOf, labelChangeOfMove } from '../../shared/gmail-labels.ts'
+import { labelsOf, withLabelChange } from '../store/gmail-row-labels.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
-/** Folders that aren't labels of the user's own. */
-const SYSTEM_FOLDERS = ['INBOX', 'SENT', 'DRAFT', 'TRASH', 'SPAM', 'STARRED', ALL_MAIL]
-
-/** Whether a message still lies in this row's folder once it has been moved from `source` to the target. */
-export function staysAfterMove(row: MessageRow, source: string, target: MoveTarget): boolean {
-  return gmailFolderContains(row.folder, labelsAfterMove(row.gmailLabelIds ?? [row.folder], source, target))
+/** Gmail moves no draft, in whatever folder it shows. */
+export function isGmailDraft(row: MessageRow): boolean {
+  return row.gmailMessageId !== undefined && labelsOf(row).includes('DRAFT')
 }
 
-/** What the Gmail API makes of a move: a move to the archive, for one, only takes the inbox label away. */
-function labelsAfterMove(labelIds: readonly string[], source: string, target: MoveTarget): string[] {
-  const label = gmailLabelOf(target)
-  if (label === 'TRASH') return [...labelIds, label]
-  const removed = new Set(['TRASH', 'SPAM'])
-  if (label !== 'STARRED') removed.add('INBOX')
-  if (label !== ALL_MAIL && !SYSTEM_FOLDERS.includes(source)) removed.add(source)
-  return [...labelIds.filter((id) => !removed.has(id)), label]
+/** The row once its message has been moved from `source` to the target. */
+export function rowAfterMove(row: MessageRow, source: string, target: MoveTarget): MessageRow {
+  return withLabelChange(row, labelChangeOfMove(source, gmailLabelOf(target)))
+}
+
+/** Whether the message then still lies in this row's folder. */
+export function staysAfterMove(row: MessageRow, source: string, target: MoveTarget): boolean {
+  return gmailFolderContains(row.folder, labelsOf(rowAfterMove(row, source, target)))
 }

@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { GmailLabelUpdate, MailDateRange } from '../../../bridge/mail.ts'
 import { gmailFolderContains } from '../../../shared/gmail-labels.ts'
-import { MADE_UP_ID_HOST } from '../../../shared/mail-ids.ts'
+import { MADE_UP_ID_HOST, makeGmailMailId } from '../../../shared/mail-ids.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { deriveThreadId } from '../../../shared/thread-id.ts'
 import { isUserFacingError } from '../../../shared/user-facing-error.ts'
@@ -187,7 +187,7 @@ async function convert(
   return {
     ...converted,
     ...(madeUp && { ...madeUp, threadId: deriveThreadId({ ...converted, ...madeUp }) }),
-    id: `${account.id}:${folder}:gmail:${id}`,
+    id: makeGmailMailId(account.id, folder, id),
     flags: flagsFromLabels(labelIds),
     gmailMessageId: id,
     ...(threadId !== undefined && { gmailThreadId: threadId }),
