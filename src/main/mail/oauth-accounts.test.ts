@@ -35,6 +35,8 @@ function start() {
   return backEnd
 }
 
+const worthless = (answer: object) => Response.json({ ...answer, access_token: 'worthless' })
+
 beforeEach(() => {
   identity.user = { email: 'ann@gmail.com' }
 })
@@ -51,7 +53,23 @@ test('a Gmail account is added once, and a new sign-in mends it when Google has 
     'ann@gmail.com is already added. Reconnect it in Settings → Account.'
   )
 
+  // A token that has ended early is no reason to sign in again.
   identity.revokeAccessTokens()
+  await request('mail:list-folders', account.id)
+  identity.revokeAccessTokens()
+  await request('mail:send', {
+    accountId: account.id,
+    to: [{ email: 'bob@mail.test' }],
+    cc: [],
+    bcc: [],
+    subject: '',
+    html: '',
+    text: 'x'
+  })
+  expect(google.mailbox(account.email).messages.size).toBe(1)
+
+  identity.revokeAccessTokens()
+  identity.nextTokenAnswers.push(worthless)
   await expect(request('mail:list-folders', account.id)).rejects.toThrow('Gmail authorization was rejected.')
   expect(await request('accounts:oauth-connect', { provider: 'gmail', accountId: account.id })).toEqual(account)
   expect((await request('mail:list-folders', account.id)).length).toBe(7)

@@ -1,5 +1,7 @@
 import { Dexie } from 'dexie'
 import type { MoveTarget } from '../../bridge/mail.ts'
+import { DRAFTS_STAY_MESSAGE } from '../../shared/gmail-labels.ts'
+import { isKeptFrom } from '../mailbox/list-view.ts'
 import { getBridge } from '../state/bridge.ts'
 import { newId } from '../state/new-id.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -8,8 +10,9 @@ import { db } from '../store/database.ts'
 import { detachMessages, putBackHeldMessages, restoreHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { type Relabelled, relabelRows, revertLabels } from '../store/relabel-rows.ts'
 import { isAlreadyIn } from './already-in.ts'
-import { staysAfterMove } from './gmail-moves.ts'
+import { isGmailDraft, outcomeOfMove } from './gmail-moves.ts'
 import { holdRows, releaseRows, trackMoved } from './move-revisions.ts'
 import { alreadyThereText, movedText } from './move-texts.ts'
 import {
@@ -28,7 +31,7 @@ export interface MoveOptions {
   readonly undoable?: boolean
   /** Count conversations in what the user is told. */
   readonly conversations?: boolean
-  /** Gets the rows that are about to leave the cache. */
+  /** Gets the rows that are about to leave the cache, or the view. */
   readonly beforeRemove?: (rows: readonly MessageRow[]) => void
 }
 
@@ -40,6 +43,7 @@ interface Departure {
   readonly moving: readonly MessageRow[]
   /** The rows that left the cache. */
   readonly removed: readonly MessageRow[]
+  readonly relabelled: readonly Relabelled[]
 }
 
 /**
@@ -52,10 +56,12 @@ export async function moveMessages(
   { silent = false, undoable = false, conversations = false, beforeRemove }: MoveOptions = {}
 ): Promise<number> {
   const { pushToast } = useUi.getState()
-  const candidates = uniqueServerMessages(rows.filter((row) => !isAlreadyIn(row, target)))
+  const movable = rows.filter((row) => !isGmailDraft(row))
+  if (movable.length < rows.length) toastError(new Error(DRAFTS_STAY_MESSAGE))
+  const candidates = uniqueServerMessages(movable.filter((row) => !isAlreadyIn(row, target)))
   const [subject] = candidates
   if (!subject) {
-    if (rows[0] && !silent) pushToast({ message: alreadyThereText(rows[0], target) })
+    if (movable[0] && !silent) pushToast({ message: alreadyThereText(movable[0], target) })
     return 0
   }
 
@@ -74,12 +80,17 @@ export async function moveMessages(
   }
   const undo = holdForUndo(
     departure.removed.map(({ id }) => id),
-    { send: () => send(departure), putBack: () => putBackHeldMessages(db, departure.moveId, departure.removed) }
+    { send: () => send(departure), putBack: () => putBack(departure) }
   )
   if (!silent) {
     pushToast({ message: textFor(moving.length), action: { label: 'Undo', run: () => void takeBack(undo) } })
   }
   return moving.length
+}
+
+async function putBack({ moveId, removed, relabelled }: Departure): Promise<void> {
+  await putBackHeldMessages(db, moveId, removed)
+  await revertLabels(db, relabelled)
 }
 
 async function takeBack(undo: () => Promise<boolean>): Promise<void> {
@@ -96,21 +107,20 @@ async function takeAway(
   beforeRemove: MoveOptions['beforeRemove']
 ): Promise<Departure> {
   const moveId = newId()
-  const sources = new Map(candidates.map((row) => [serverIdentity(row), row.folder]))
+  const { view } = useUi.getState()
   const { messages, insights, mailMetadata, heldMoves } = db
   return db.transaction('rw', messages, insights, mailMetadata, heldMoves, async () => {
     const cached = await cachedProjections(db, candidates)
-    const removed = cached.filter((row) => {
-      const source = sources.get(serverIdentity(row))
-      return row.gmailMessageId === undefined || source === undefined || !staysAfterMove(row, source, target)
-    })
+    const { removed, relabelled } = outcomeOfMove(cached, candidates, target)
+    const leaving = [...removed, ...relabelled.map(({ after }) => after).filter((row) => isKeptFrom(view, row))]
     // It may read and write the database on its own account.
-    if (beforeRemove && removed.length > 0) Dexie.ignoreTransaction(() => beforeRemove(removed))
+    if (beforeRemove && leaving.length > 0) Dexie.ignoreTransaction(() => beforeRemove(leaving))
     trackMoved(removed.map(({ id }) => id))
     await detachMessages(db, moveId, removed, target)
+    await relabelRows(db, relabelled)
     const present = new Set(cached.map(serverIdentity))
     const moving = candidates.filter((row) => present.has(serverIdentity(row)))
-    return { moveId, target, moving, removed }
+    return { moveId, target, moving, removed, relabelled }
   })
 }
 
@@ -123,7 +133,7 @@ async function send(departure: Departure): Promise<number> {
  * Answers how many messages the server has moved: all of the batch, or none. Should the database fail here, the
  * next start finds the held rows and asks the server about them.
  */
-async function sendBatch(batch: ServerBatch, { moveId, target, removed }: Departure): Promise<number> {
+async function sendBatch(batch: ServerBatch, { moveId, target, removed, relabelled }: Departure): Promise<number> {
   const { accountId, folder, uidValidity, mails } = batch
   const gmailMessageIds = gmailIdsOf(batch)
   const named =
@@ -133,7 +143,8 @@ async function sendBatch(batch: ServerBatch, { moveId, target, removed }: Depart
   try {
     await getBridge().mail.move({ accountId, folder, ...named, target })
   } catch (error) {
-    await putBackRefused(moveId, taken).catch((failure: unknown) => console.error('[store]', failure))
+    const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))
+    await putBackRefused(moveId, taken, stayed).catch((failure: unknown) => console.error('[store]', failure))
     toastError(error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
     return 0
   }
@@ -141,7 +152,11 @@ async function sendBatch(batch: ServerBatch, { moveId, target, removed }: Depart
   return mails.length
 }
 
-async function putBackRefused(moveId: string, rows: readonly MessageRow[]): Promise<void> {
+async function putBackRefused(
+  moveId: string,
+  rows: readonly MessageRow[],
+  stayed: readonly Relabelled[]
+): Promise<void> {
   const ids = rows.map(({ id }) => id)
   // Or an answer that comes in between would bring them back without what only this computer knows.
   holdRows(ids)
@@ -150,6 +165,7 @@ async function putBackRefused(moveId: string, rows: readonly MessageRow[]): Prom
       db,
       ids.map((id) => [moveId, id])
     )
+    await revertLabels(db, stayed)
   } finally {
     releaseRows(ids)
   }
