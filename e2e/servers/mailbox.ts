@@ -32,11 +32,12 @@ const reversing: Cipher = {
 }
 
 /** The main process's mail services behind their request handlers, with settings of their own. */
-export function startMailBackEnd(others: Omit<MailServicesOptions, 'store' | 'secrets'> = {}): MailBackEnd {
+export function startMailBackEnd(others: Partial<MailServicesOptions> = {}): MailBackEnd {
   const folder = mkdtempSync(join(tmpdir(), 'pelliwick-mail-'))
   const services = createMailServices({
     store: new JsonStore(join(folder, 'accounts.json'), { accounts: [] }),
     secrets: new SecretStore(join(folder, 'secrets.json'), reversing, 'linux'),
+    sentCopies: { folder: join(folder, 'sent-copies'), onRefused() {} },
     ...others
   })
   const handlers = new Map<string, (event: RequestSender, ...args: unknown[]) => unknown>()

@@ -10,6 +10,10 @@ export interface Relay {
   cut(): void
   /** Does so once, as soon as the server has sent so many bytes from now on. */
   cutAfter(bytes: number): void
+  /** Lets no connection live for more than so many bytes, as on a train. */
+  cutEvery(bytes: number): void
+  /** The connections that are there pass nothing any more and never end, as after a change of network. */
+  goSilent(): void
   /** Cuts, and lets nobody through until it is opened again. */
   close(): void
   /** Lets everyone through, and takes back a cut that was still to come. */
@@ -23,6 +27,7 @@ export async function startRelay(serverPort: number): Promise<Relay> {
   let connections = 0
   let received = 0
   let bytesLeft = Number.POSITIVE_INFINITY
+  let bytesPerConnection = Number.POSITIVE_INFINITY
   let closed = false
 
   const cut = () => {
@@ -45,6 +50,7 @@ export async function startRelay(serverPort: number): Promise<Relay> {
     upstream.on('data', ({ length }) => {
       received += length
       bytesLeft -= length
+      if (upstream.bytesRead > bytesPerConnection) cut()
       if (bytesLeft > 0) return
       bytesLeft = Number.POSITIVE_INFINITY
       cut()
@@ -64,6 +70,12 @@ export async function startRelay(serverPort: number): Promise<Relay> {
     cut,
     cutAfter(bytes) {
       bytesLeft = bytes
+    },
+    cutEvery(bytes) {
+      bytesPerConnection = bytes
+    },
+    goSilent() {
+      for (const socket of sockets) socket.unpipe()
     },
     close() {
       closed = true

@@ -9,7 +9,7 @@ import type { Place } from './window-user.ts'
 /** From these the user's folders take their names, so that names come back. */
 const FOLDER_NAMES = ['Family', 'Invoices', 'Projects', 'Reading', 'Travel', 'Work']
 /** Above what the program fetches. */
-const HUGE_BYTES = 26 * 2 ** 20
+const HUGE_BYTES = 41 * 2 ** 20
 
 export interface ServerMessage {
   readonly uid: number

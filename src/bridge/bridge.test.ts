@@ -22,9 +22,8 @@ function fakeTransport() {
   return { bridge: createBridge(transport, 'linux'), push, sent }
 }
 
-test('there are 87 channels, each under the name that its key tells', () => {
-  expect(Object.keys(IPC)).toHaveLength(87)
-  expect(new Set(Object.values(IPC)).size).toBe(87)
+test('each channel stands once, under the name that its key tells', () => {
+  expect(new Set(Object.values(IPC)).size).toBe(Object.keys(IPC).length)
   for (const [key, channel] of Object.entries(IPC)) {
     expect(key.toLowerCase()).toBe(channel.replace(/[:-]/g, ''))
   }

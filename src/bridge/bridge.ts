@@ -79,7 +79,8 @@ export function createBridge(transport: Transport, os: string) {
       setFlags: request(IPC.mailSetFlags),
       move: request(IPC.mailMove),
       send: request(IPC.mailSend),
-      respondToInvite: request(IPC.mailRsvp)
+      respondToInvite: request(IPC.mailRsvp),
+      onSentCopyRefused: subscribe(IPC.mailSentCopyRefused)
     },
     ai: {
       getAccount: request(IPC.aiGetAccount),

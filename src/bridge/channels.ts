@@ -2,7 +2,7 @@ import type { AccountRequests } from './accounts.ts'
 import type { AgentPushes, AgentRequests } from './agents.ts'
 import type { AiPushes, AiRequests } from './ai.ts'
 import type { CalendarPushes, CalendarRequests } from './calendars.ts'
-import type { MailRequests } from './mail.ts'
+import type { MailPushes, MailRequests } from './mail.ts'
 import type { AccountSyncRequests } from './sync.ts'
 import type { SystemPushes, SystemRequests } from './system.ts'
 
@@ -17,7 +17,7 @@ export interface Requests
     SystemRequests {}
 
 /** Everything the main process tells the page unasked, by channel. */
-export interface Pushes extends AiPushes, CalendarPushes, AgentPushes, SystemPushes {}
+export interface Pushes extends MailPushes, AiPushes, CalendarPushes, AgentPushes, SystemPushes {}
 
 export type RequestChannel = keyof Requests
 export type PushChannel = keyof Pushes
@@ -43,6 +43,7 @@ export const IPC = {
   mailMove: 'mail:move',
   mailSend: 'mail:send',
   mailRsvp: 'mail:rsvp',
+  mailSentCopyRefused: 'mail:sent-copy-refused',
   aiGetAccount: 'ai:get-account',
   aiSignIn: 'ai:sign-in',
   aiSignUp: 'ai:sign-up',

@@ -1,6 +1,7 @@
 import type { MailAddress } from '../shared/email-address.ts'
 import type { LabelChange } from '../shared/gmail-labels.ts'
 import type { CalendarInvite, MailFlags, MailFolder, MailMessage } from '../shared/mail-message.ts'
+import type { UidSet } from '../shared/uid-set.ts'
 
 export interface SyncRequest {
   readonly accountId: string
@@ -55,6 +56,8 @@ export interface SyncResult {
   readonly messages: readonly MailMessage[]
   readonly flagUpdates: readonly FlagUpdate[]
   readonly vanishedUids: readonly number[]
+  /** Every message that the folder has, where the server has listed them all. */
+  readonly presentUids?: UidSet
   readonly reconciledFlags?: {
     readonly requestedUids: readonly number[]
     readonly updates: readonly FlagUpdate[]
@@ -221,4 +224,9 @@ export interface MailRequests {
   'mail:move': (request: MoveRequest) => void
   'mail:send': (request: SendRequest) => SendResult
   'mail:rsvp': (request: RsvpRequest) => void
+}
+
+export interface MailPushes {
+  /** A message has left, but its server takes no copy of it. */
+  'mail:sent-copy-refused': null
 }

@@ -45,6 +45,10 @@ export function registerServices({ ipc, windows, prepareForInstall }: Surroundin
   const mail = createMailServices({
     store: new JsonStore(userDataPath('accounts.json'), { accounts: [] }),
     secrets,
+    sentCopies: {
+      folder: userDataPath('sent-copies'),
+      onRefused: () => sendToAllWindows(IPC.mailSentCopyRefused, null)
+    },
     openExternal: (url) => shell.openExternal(url),
     attachments: attachmentActions
   })

@@ -9,6 +9,8 @@ test.each([
   [true, 'ann@mail.xn--p1ai'],
   [true, `a@${`${'b'.repeat(61)}.`.repeat(4)}test`],
   [false, `a@${`${'b'.repeat(62)}.`.repeat(4)}tests`],
+  [true, 'ann@bücher.test'],
+  [false, 'ann@bücher.test/path'],
   [false, 'ann@mail'],
   [false, 'ann@mail.t'],
   [false, 'ann@-mail.test'],

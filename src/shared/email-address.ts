@@ -8,11 +8,13 @@ const MAX_LOCAL_PART_LENGTH = 64
 
 const LOCAL_PART = /^[\w`!#$%&'*+/=?^{|}~-]+(?:\.[\w`!#$%&'*+/=?^{|}~-]+)*$/
 const DOMAIN_LABEL = /^[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?$/i
+/** Nothing in it that a URL would take for more than a host. */
+const INTERNATIONAL_DOMAIN = /^[\w.\P{ASCII}-]+$/u
 const TLD = /^(?:[a-z]{2,63}|xn--[a-z\d-]{1,59})$/i
 
 /** Whether the text is an address that mail can be sent to: a plain local part at a domain name. */
 export function isValidEmail(value: string): boolean {
-  const email = value.trim()
+  const email = withAsciiDomain(value.trim())
   if (email === '' || email.length > MAX_EMAIL_LENGTH) return false
   const at = email.lastIndexOf('@')
   if (at < 1 || at > MAX_LOCAL_PART_LENGTH) return false
@@ -20,6 +22,14 @@ export function isValidEmail(value: string): boolean {
   const labels = email.slice(at + 1).split('.')
   const last = labels.at(-1) ?? ''
   return labels.length >= 2 && labels.every((label) => DOMAIN_LABEL.test(label)) && TLD.test(last)
+}
+
+/** A domain with letters of other alphabets in its `xn--…` form: mail is sent to that, and it can't deceive. */
+export function withAsciiDomain(email: string): string {
+  const at = email.lastIndexOf('@') + 1
+  const domain = email.slice(at)
+  if (!INTERNATIONAL_DOMAIN.test(domain) || !/\P{ASCII}/u.test(domain)) return email
+  return email.slice(0, at) + (URL.parse(`http://${domain}`)?.hostname ?? domain)
 }
 
 export function sameEmail(a: string, b: string): boolean {

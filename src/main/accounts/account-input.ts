@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { AddAccountInput, UpdateAccountInput } from '../../bridge/accounts.ts'
-import { isValidEmail } from '../../shared/email-address.ts'
+import { isValidEmail, withAsciiDomain } from '../../shared/email-address.ts'
 import {
   type Endpoint,
   MAX_ACCOUNT_LABEL_LENGTH,
@@ -57,7 +57,11 @@ export const endpointSchema = z.object({
 export const addAccountInputSchema = z
   .object(
     {
-      email: z.string('Enter an email address').trim().refine(isValidEmail, 'Enter a valid email address'),
+      email: z
+        .string('Enter an email address')
+        .trim()
+        .overwrite(withAsciiDomain)
+        .refine(isValidEmail, 'Enter a valid email address'),
       displayName: displayName.default(''),
       password,
       provider: z.enum(REAL_PROVIDERS, 'Choose a supported mail provider'),

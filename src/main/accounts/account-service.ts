@@ -11,6 +11,8 @@ import type { SecretStore } from '../storage/secret-store.ts'
 import { addAccountInputSchema, updateAccountInputSchema } from './account-input.ts'
 import { accountSchema, oauthTokenKey, passwordKey, sameSignIn, usesOAuth } from './account-record.ts'
 import type { MailCredential, OAuthGrant, TokenCredential } from './credentials.ts'
+import { LOGIN_FAILED_MESSAGE } from './login-failures.ts'
+import { Refusals } from './refusals.ts'
 import { resolveServers } from './resolve-servers.ts'
 
 const ACCOUNT_DETAILS_PREFIX = 'Check the account details'
@@ -40,6 +42,7 @@ export class AccountService {
   private readonly now: () => number
   private readonly newId: () => string
   private readonly getOAuthAccessToken: AccountServiceOptions['getOAuthAccessToken']
+  private readonly refusals = new Refusals(() => this.now())
 
   constructor(store: AccountsStore, secrets: SecretStore, options: AccountServiceOptions = {}) {
     this.store = store
@@ -81,7 +84,11 @@ export class AccountService {
 
   async getCredentials(accountId: string): Promise<MailCredential> {
     const account = this.get(accountId)
-    if (!usesOAuth(account)) return this.getPassword(accountId)
+    if (!usesOAuth(account)) {
+      const password = this.getPassword(accountId)
+      if (this.refusals.has(accountId, password)) throw new UserFacingError(LOGIN_FAILED_MESSAGE)
+      return password
+    }
     if (account.provider === 'gmail' && account.mailTransport !== 'gmail-api') {
       throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
     }
@@ -95,6 +102,11 @@ export class AccountService {
     const accessToken = await this.getOAuthAccessToken(accountId, refused)
     this.get(accountId)
     return { accessToken, renew: () => this.tokenCredential(accountId, accessToken) }
+  }
+
+  /** For a while, or until the account is saved again, nobody gets this password to sign in with. */
+  noteRefused(accountId: string, password: string): void {
+    this.refusals.note(accountId, password)
   }
 
   async add(input: unknown, verify: VerifySignIn): Promise<MailAccount> {
@@ -177,6 +189,7 @@ export class AccountService {
     )
     this.secrets.delete(passwordKey(accountId))
     this.secrets.delete(oauthTokenKey(accountId))
+    this.refusals.forget(accountId)
   }
 
   assertNotDuplicate(email: string): void {
@@ -201,6 +214,7 @@ export class AccountService {
     this.writeAccounts(replaced(this.list(), account), ACCOUNTS_NOT_SAVED_MESSAGE, () => {
       if (password !== undefined) this.restoreSecret(key, oldPassword)
     })
+    this.refusals.forget(account.id)
   }
 
   /** Stores a new account with its password. */

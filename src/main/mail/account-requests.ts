@@ -31,6 +31,7 @@ export function registerAccountRequests(ipc: TrustedIpc, services: MailServices)
   register(ipc, IPC.accountsRemove, z.tuple([accountIdSchema]), async ([accountId]) => {
     accounts.remove(accountId)
     oauth.invalidate(accountId)
+    services.sentCopies.removeAccount(accountId)
     await Promise.all([imap.removeAccount(accountId), gmail.removeAccount(accountId)])
   })
   registerOAuthRequests(ipc, services, verify)

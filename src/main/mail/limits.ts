@@ -21,8 +21,8 @@ export interface SyncLimits {
   readonly maxIncremental: number
 }
 
-/** Larger messages are passed over by every sync. */
-export const MAX_MESSAGE_BYTES = 25 * MEBIBYTE
+/** Larger messages are passed over by every sync. Encoded, the most files that one can send still fit. */
+export const MAX_MESSAGE_BYTES = 40 * MEBIBYTE
 
 export const DEFAULT_PAGE_SIZE = 50
 export const MAX_PAGE_SIZE = 500

@@ -7,6 +7,7 @@ import { usesGmailApi } from './choose-transport.ts'
 import { GmailApiService } from './gmail/gmail-api-service.ts'
 import { ImapService } from './imap/imap-service.ts'
 import type { AttachmentActions, MailTransport } from './mail-transport.ts'
+import { SentCopies, type SentCopyOptions } from './sent-copies.ts'
 import { SmtpService } from './smtp/smtp-service.ts'
 
 /** Everything that the main process has for mailboxes. */
@@ -14,6 +15,7 @@ export interface MailServices {
   readonly accounts: AccountService
   readonly imap: ImapService
   readonly smtp: SmtpService
+  readonly sentCopies: SentCopies
   readonly oauth: OAuthService
   readonly gmail: GmailApiService
   /** Only the desktop program has them. */
@@ -23,20 +25,29 @@ export interface MailServices {
 export interface MailServicesOptions {
   readonly store: AccountsStore
   readonly secrets: SecretStore
+  readonly sentCopies: SentCopyOptions
   /** Opens an address in the system's browser, where mailboxes are signed in. */
   readonly openExternal?: OpenExternal
   readonly attachments?: AttachmentActions
 }
 
-export function createMailServices({ store, secrets, openExternal, ...others }: MailServicesOptions): MailServices {
+export function createMailServices({
+  store,
+  secrets,
+  sentCopies,
+  openExternal,
+  ...others
+}: MailServicesOptions): MailServices {
   const oauth = new OAuthService(secrets, openExternal && { openExternal })
   const accounts = new AccountService(store, secrets, {
     getOAuthAccessToken: (accountId, refused) => oauth.getAccessToken(accountId, refused)
   })
+  const imap = new ImapService(accounts)
   return {
     accounts,
-    imap: new ImapService(accounts),
+    imap,
     smtp: new SmtpService(),
+    sentCopies: new SentCopies(accounts, imap, sentCopies),
     oauth,
     gmail: new GmailApiService(accounts),
     ...others

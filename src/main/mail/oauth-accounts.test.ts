@@ -102,6 +102,11 @@ test('a Microsoft account reads and sends with its token, and gets a new one in 
 
   identity.revokeAccessTokens()
   services.imap.dropConnections()
+  await request('mail:list-folders', accountId)
+
+  identity.revokeAccessTokens()
+  identity.nextTokenAnswers.push(worthless)
+  services.imap.dropConnections()
   await expect(request('mail:list-folders', accountId)).rejects.toThrow(
     'The incoming mail server rejected IMAP authorization.'
   )

@@ -19,7 +19,7 @@ import {
   TOO_LARGE_TOTAL_MESSAGE
 } from '../../shared/attachment-limits.ts'
 import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar/calendar-invite.ts'
-import { isValidEmail, type MailAddress } from '../../shared/email-address.ts'
+import { isValidEmail, type MailAddress, withAsciiDomain } from '../../shared/email-address.ts'
 import { splitMessageIds } from '../../shared/mail-ids.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { safeFilename } from '../../shared/safe-filename.ts'
@@ -59,7 +59,7 @@ const addressSchema = z.object({
   name: text(500)
     .regex(/^[^\r\n]*$/, 'must be a single line')
     .exactOptional(),
-  email: z.string().trim().refine(isValidEmail, 'Invalid email address')
+  email: z.string().trim().overwrite(withAsciiDomain).refine(isValidEmail, 'Invalid email address')
 }) satisfies z.ZodType<MailAddress>
 
 const recipientsSchema = z.array(addressSchema).max(500)

@@ -52,18 +52,6 @@ test('files of another account’s mail are sent along, before the attached ones
   expect(names).toEqual([...parts.map((_, index) => `f${index}.txt`), 'own0.txt'])
 })
 
-test('a message is sent, though its copy can’t be filed', async () => {
-  const { id } = open({ imap: { host: 'localhost', port: await freePort(), secure: true } })
-  expect(await backEnd.request('mail:send', { ...mail, accountId: id })).toMatchObject({ accepted: ['ann@mail.test'] })
-  expect(console.warn).toHaveBeenCalledWith(
-    '[mail] sent, but could not file a copy in Sent:',
-    expect.objectContaining({
-      message: 'The mail server refused the connection. Check the server name and port.',
-      cause: expect.objectContaining({ code: 'ECONNREFUSED' })
-    })
-  )
-})
-
 test('a provider that files sent mail itself gets no second copy', async () => {
   const { id } = open({ provider: 'outlook' })
   await backEnd.request('mail:send', { ...mail, accountId: id })

@@ -8,11 +8,9 @@ import {
   TOO_MANY_FILES_MESSAGE
 } from '../../shared/attachment-limits.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
-import { describeError } from '../requests/describe-error.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { downloadSource } from './attachment-requests.ts'
 import { usesGmailApi } from './choose-transport.ts'
-import type { ImapService } from './imap/imap-service.ts'
 import type { MailServices } from './mail-services.ts'
 import { extractAttachments } from './message/attachments.ts'
 import { NOT_AN_INVITATION_MESSAGE } from './message/invitation-reply.ts'
@@ -22,7 +20,7 @@ import { rsvpRequestSchema, sendRequestSchema, totalBytes } from './request-sche
 const FOREIGN_THREAD_MESSAGE = 'This account cannot use a Gmail thread identifier.'
 
 export function registerSendingRequests(ipc: TrustedIpc, services: MailServices): void {
-  const { accounts, imap, smtp, gmail } = services
+  const { accounts, sentCopies, smtp, gmail } = services
 
   register(
     ipc,
@@ -39,7 +37,7 @@ export function registerSendingRequests(ipc: TrustedIpc, services: MailServices)
 
       if (mail.gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
       const { result, raw } = await smtp.send(account, credential, mail)
-      await saveSentCopy(imap, accountId, raw)
+      await sentCopies.keep(accountId, result.messageId, raw)
       return result
     }
   )
@@ -57,8 +55,8 @@ export function registerSendingRequests(ipc: TrustedIpc, services: MailServices)
       if (!viaGmail && gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
       const sender = viaGmail ? gmail : smtp
       const credential = await accounts.getCredentials(accountId)
-      const { raw } = await sender.sendInviteReply(account, credential, invite, status, attendee)
-      if (!viaGmail) await saveSentCopy(imap, accountId, raw)
+      const { result, raw } = await sender.sendInviteReply(account, credential, invite, status, attendee)
+      if (!viaGmail) await sentCopies.keep(accountId, result.messageId, raw)
     }
   )
 }
@@ -68,13 +66,4 @@ function withinLimits(files: readonly OutgoingAttachment[]): readonly OutgoingAt
   if (files.length > MAX_COMPOSE_ATTACHMENTS) throw new UserFacingError(TOO_MANY_FILES_MESSAGE)
   if (totalBytes(files) > MAX_COMPOSE_ATTACHMENT_BYTES) throw new UserFacingError(TOO_LARGE_TOTAL_MESSAGE)
   return files
-}
-
-/** The message is on its way: a missing copy must not look as if it weren't, or it would be sent twice. */
-async function saveSentCopy(imap: ImapService, accountId: string, raw: Uint8Array): Promise<void> {
-  try {
-    await imap.appendToSent(accountId, raw)
-  } catch (error) {
-    console.warn('[mail] sent, but could not file a copy in Sent:', describeError(error))
-  }
 }

@@ -10,6 +10,7 @@ import {
   writeFileSync
 } from 'node:fs'
 import { dirname } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 
 export type JsonObject = Readonly<Record<string, unknown>>
 
@@ -39,14 +40,19 @@ function writeJsonAtomic(file: string, data: JsonObject, beforeReplacing = () =>
 /**
  * One settings file. A file that exists but can't be read is tried again whenever it is wanted, and no
  * write replaces it: it is moved aside first, since it may hold every account or password there is.
+ *
+ * Beside it stands a copy of the same, which takes its place when it is damaged. It is no older version: a
+ * password that was removed is in neither.
  */
 export class JsonFile {
   private readonly path: string
+  private readonly copyPath: string
   private contents: JsonObject | null = null
   private warned = false
 
   constructor(path: string) {
     this.path = path
+    this.copyPath = `${path}.copy`
     this.read()
   }
 
@@ -69,17 +75,49 @@ export class JsonFile {
       if (!readable) this.moveAside()
     })
     this.contents = contents
+    this.writeCopy(contents)
   }
 
   private load(): JsonObject | null {
     try {
-      const value: unknown = JSON.parse(readFileSync(this.path, 'utf8'))
-      return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {}
+      const contents = readJson(this.path)
+      // The program may have ended between the two writes, or the user may have edited the file.
+      if (!isDeepStrictEqual(contents, this.readCopy())) this.writeCopy(contents)
+      return contents
     } catch (error) {
       if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return {}
       if (!this.warned) console.error(`[store] ignoring unreadable ${this.path}:`, error)
       this.warned = true
+      return error instanceof SyntaxError ? this.restoreFromCopy() : null
+    }
+  }
+
+  private restoreFromCopy(): JsonObject | null {
+    const copy = this.readCopy()
+    if (!copy) return null
+    try {
+      writeJsonAtomic(this.path, copy, () => this.moveAside())
+    } catch (error) {
+      console.error(`[store] could not restore ${this.path} from its copy:`, error)
+    }
+    return copy
+  }
+
+  private readCopy(): JsonObject | null {
+    try {
+      return readJson(this.copyPath)
+    } catch {
       return null
+    }
+  }
+
+  /** The file itself is what counts: no copy is no failure, and better than an old one. */
+  private writeCopy(contents: JsonObject): void {
+    try {
+      rmSync(this.copyPath, { force: true })
+      writeJsonAtomic(this.copyPath, contents)
+    } catch (error) {
+      console.error(`[store] could not write ${this.copyPath}:`, error)
     }
   }
 
@@ -88,6 +126,11 @@ export class JsonFile {
     renameSync(this.path, aside)
     console.error(`[store] kept the unreadable ${this.path} as ${aside}.`)
   }
+}
+
+function readJson(file: string): JsonObject {
+  const value: unknown = JSON.parse(readFileSync(file, 'utf8'))
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {}
 }
 
 function freeName(wanted: string): string {

@@ -38,14 +38,15 @@ interface Settings {
   readonly port: number
 }
 
-test('a file is written at the first change only, for its owner only, and leaves nothing beside it', () => {
+test('a file is written at the first change only, for its owner only, and leaves only its copy beside it', () => {
   const store = new JsonStore<Settings>(file, { enabled: false })
   expect(store.get('enabled')).toBe(false)
   expect(existsSync(file)).toBe(false)
   store.set('port', 5)
   expect(read()).toEqual({ enabled: false, port: 5 })
   expect(statSync(file).mode & 0o777).toBe(0o600)
-  expect(readdirSync(join(folder, 'sub'))).toEqual(['settings.json'])
+  expect(readdirSync(join(folder, 'sub'))).toEqual(['settings.json', 'settings.json.copy'])
+  expect(statSync(`${file}.copy`).mode & 0o777).toBe(0o600)
 })
 
 test.each(['[1]', 'null', '7'])('%s counts as an empty file, without a word', (text) => {
@@ -95,6 +96,25 @@ test('an unreadable file stays in its place until its successor is there', () =>
   blockWrites()
   expect(() => new JsonStore<Settings>(file, {}).set('enabled', true)).toThrow()
   expect(readFileSync(file, 'utf8')).toBe('{"port": 7')
+})
+
+test('a damaged file is moved aside and its copy goes on, without what was removed', () => {
+  const secrets = new SecretStore(file, reversing, 'linux')
+  secrets.set('kept', 'one')
+  secrets.set('removed', 'two')
+  secrets.delete('removed')
+  put('{"kept": "')
+  const restored = new SecretStore(file, reversing, 'linux')
+  expect([restored.get('kept'), restored.get('removed')]).toEqual(['one', null])
+  expect(Object.keys(read())).toEqual(['kept'])
+  expect(readFileSync(`${file}.unreadable`, 'utf8')).toBe('{"kept": "')
+})
+
+test('a file from before there were copies gets one when it is read', () => {
+  put('{"port": 7}')
+  new JsonStore<Settings>(file, {})
+  put('')
+  expect(new JsonStore<Settings>(file, {}).get('port')).toBe(7)
 })
 
 const reversing: Cipher = {

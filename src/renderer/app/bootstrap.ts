@@ -1,5 +1,6 @@
 import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
 import { refreshAccounts } from '../accounts/refresh-accounts.ts'
+import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
@@ -28,6 +29,7 @@ export async function bootstrap(): Promise<() => void> {
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
     listenForUpdateEvents(),
+    listenForRefusedCopies(),
     trackFullScreen(desktop)
   ]
   const loadingPrefs = loadPrefs(desktop?.os)

@@ -1,6 +1,8 @@
 import { recordAiReplySent, recordReplyDraftSent } from '../insights/dashboard-activity.ts'
 import { removeReplyDraft, removeReplyDraftFor } from '../insights/reply-queue.ts'
 import { accountById, useApp } from '../state/app.ts'
+import { getBridge } from '../state/bridge.ts'
+import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { markAnswered } from '../sync/set-flags.ts'
@@ -14,6 +16,13 @@ const SENT_RESYNC_MS = 8000
 export function fetchSentCopy(accountId: string): void {
   void syncSentFolder(accountId)
   setTimeout(() => void syncSentFolder(accountId), SENT_RESYNC_MS)
+}
+
+/** The copy is filed after the message has left, so its refusal comes by itself. */
+export function listenForRefusedCopies(): () => void {
+  return getBridge().mail.onSentCopyRefused(() =>
+    useUi.getState().pushToast({ message: 'Sent, but no copy could be saved in Sent.', tone: 'error' })
+  )
 }
 
 /** What a sent message changes elsewhere. It has left, so what fails here is only logged. */

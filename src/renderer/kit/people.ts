@@ -1,4 +1,4 @@
-import { isValidEmail, type MailAddress, nameFromEmail } from '../../shared/email-address.ts'
+import { isValidEmail, type MailAddress, nameFromEmail, withAsciiDomain } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 
 export interface AvatarColors {
@@ -71,7 +71,7 @@ export function parseAddressList(input: string): ParsedAddresses {
   const invalid: string[] = []
   for (const entry of splitAddresses(input)) {
     const address = parseAddress(entry)
-    if (isValidEmail(address.email)) addresses.push(address)
+    if (isValidEmail(address.email)) addresses.push({ ...address, email: withAsciiDomain(address.email) })
     else invalid.push(entry)
   }
   return { addresses, invalid }

@@ -13,6 +13,7 @@ import type { Todo } from './todo.ts'
 import { moveBodiesOut } from './upgrades/move-bodies-out.ts'
 import { reopenImapHistory, repairImapCheckpoints } from './upgrades/repair-checkpoints.ts'
 import { repairLeakedMarkup } from './upgrades/repair-leaked-markup.ts'
+import { repairPaperclipsAndDates } from './upgrades/repair-paperclips-and-dates.ts'
 import { repairThreadReferences } from './upgrades/repair-thread-references.ts'
 import { requireTodoConfirmation } from './upgrades/require-todo-confirmation.ts'
 
@@ -83,6 +84,7 @@ export class PelliwickDB extends Dexie {
       messages: `${MESSAGE_INDEXES}, ${UID_INDEX}, ${GMAIL_INDEXES}, pinnedAt, [accountId+folder+date]`,
       heldMoves: '[moveId+id], accountId'
     })
+    this.version(14).upgrade(repairPaperclipsAndDates)
   }
 }
 

@@ -18,7 +18,7 @@ import { patchMessage } from '../store/patch-messages.ts'
 import { saveInsight } from '../store/save-insight.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { moveMessages } from './move-messages.ts'
-import { loadOlderPage } from './older-mail.ts'
+import { loadOlderMailIn } from './older-mail.ts'
 import { setSeen, setStarred } from './set-flags.ts'
 import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
@@ -135,12 +135,12 @@ test('what the user does to Gmail mail reaches Gmail, and no answer from before 
 test('older Gmail mail comes page by page', async () => {
   const account = await connectGmail()
   const mailbox = gmailMailbox(account)
-  await Promise.all(Array.from({ length: 70 }, () => mailbox.add({})))
+  await Promise.all(Array.from({ length: 54 }, () => mailbox.add({})))
   await syncAll()
   const inbox = { accountId: account.id, folder: INBOX }
   expect(await db.messages.count()).toBe(50)
-  expect([await loadOlderPage(inbox), await loadOlderPage(inbox)]).toEqual([20, 0])
-  expect(await db.messages.count()).toBe(70)
+  expect([await loadOlderMailIn([inbox]), await loadOlderMailIn([inbox])]).toEqual([{ added: 4 }, { added: 0 }])
+  expect(await db.messages.count()).toBe(54)
 })
 
 test('the archive holds what was put away, and follows a move and its undo at once', async () => {

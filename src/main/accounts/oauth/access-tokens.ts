@@ -1,9 +1,10 @@
-import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { SecretStore } from '../../storage/secret-store.ts'
 import { oauthTokenKey } from '../account-record.ts'
 import { RECONNECT_GMAIL_MESSAGE } from '../account-service.ts'
+import { Refusals } from '../refusals.ts'
 import { needsNewGmailGrant, type OAuthTokens, parseTokens, refreshedTokens } from './oauth-tokens.ts'
-import { requestTokens, type TokenResponse } from './token-request.ts'
+import { GRANT_REFUSED_MESSAGE, requestTokens, type TokenResponse } from './token-request.ts'
 
 /** A token that ends within this time is refreshed first: it has to last for the work ahead. */
 const MIN_TOKEN_LIFE_MS = 60_000
@@ -22,6 +23,7 @@ export class AccessTokens {
   private readonly versions = new Map<string, number>()
   /** What is newer than the stored record, for as long as that record stands. */
   private readonly unsaved = new Map<string, { readonly stored: string | null; readonly tokens: OAuthTokens }>()
+  private readonly refusals = new Refusals(() => this.options.now())
 
   constructor(secrets: SecretStore, options: AccessTokensOptions) {
     this.secrets = secrets
@@ -59,9 +61,11 @@ export class AccessTokens {
     this.versions.set(accountId, this.versionOf(accountId) + 1)
     this.refreshing.delete(accountId)
     this.unsaved.delete(accountId)
+    this.refusals.forget(accountId)
   }
 
   async refresh(accountId: string, tokens: OAuthTokens): Promise<TokenResponse> {
+    if (this.refusals.has(accountId, tokens.refreshToken)) throw new UserFacingError(GRANT_REFUSED_MESSAGE)
     const version = this.versionOf(accountId)
     const response = await requestTokens(
       {
@@ -70,7 +74,11 @@ export class AccessTokens {
         parameters: { grant_type: 'refresh_token', refresh_token: tokens.refreshToken }
       },
       this.options.fetch
-    )
+    ).catch((error: unknown) => {
+      const refused = isUserFacingError(error) && error.message === GRANT_REFUSED_MESSAGE
+      if (refused) this.refusals.note(accountId, tokens.refreshToken)
+      throw error
+    })
     this.saveRefreshed(accountId, version, tokens, response)
     return response
   }

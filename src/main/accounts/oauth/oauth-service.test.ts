@@ -226,6 +226,8 @@ test('a revoked or outdated grant asks for a new sign-in', async () => {
   await connected(oauth, 0)
   provider.nextTokenAnswers.push(refuse('invalid_grant'))
   await expect(oauth.getAccessToken('a')).rejects.toThrow('Mail authorization expired or was revoked.')
+  // The provider would answer now, but isn't asked again.
+  await expect(oauth.getAccessToken('a')).rejects.toThrow('Mail authorization expired or was revoked.')
   // Written before scopes were kept.
   secrets.set('account:a:oauth', JSON.stringify({ ...oauth.readTokens('a'), grantedScopes: undefined }))
   await expect(oauth.getAccessToken('a')).rejects.toThrow('Reconnect this Gmail account in Settings → Account')

@@ -4,6 +4,9 @@ import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { OAuthClientConfig } from './oauth-client.ts'
 import { LEGACY_GMAIL_SCOPE, MAIL_SCOPES, OAUTH_SCOPES, oauthEndpoints } from './oauth-providers.ts'
 
+export const GRANT_REFUSED_MESSAGE =
+  'Mail authorization expired or was revoked. Reconnect the account in Settings → Account.'
+
 const REQUEST_TIMEOUT_MS = 30_000
 const MAX_EXPIRES_IN_SECONDS = 31_536_000
 
@@ -77,9 +80,7 @@ function errorCode(body: unknown): unknown {
 
 function refusalMessage(code: unknown, identityOnly: boolean): string {
   if (code === 'invalid_grant') {
-    return identityOnly
-      ? 'The Google sign-in expired. Please try again.'
-      : 'Mail authorization expired or was revoked. Reconnect the account in Settings → Account.'
+    return identityOnly ? 'The Google sign-in expired. Please try again.' : GRANT_REFUSED_MESSAGE
   }
   if (code === 'invalid_client' || code === 'unauthorized_client') {
     return 'The sign-in app configuration was rejected. Check the client ID and desktop app registration.'

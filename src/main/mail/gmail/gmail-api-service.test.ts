@@ -177,7 +177,7 @@ test('what can’t be read is left out and doesn’t stop its folder', async () 
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {})
   onTestFinished(() => warning.mockRestore())
   const listed = await sync()
-  const big = mailbox.add(mail('big'), { sizeEstimate: 26_214_401 })
+  const big = mailbox.add(mail('big'), { sizeEstimate: 41_943_041 })
   const bigger = mailbox.add(mail('bigger'))
   const chat = mailbox.add('', {})
   const gone = mailbox.add(mail('gone'))
@@ -185,7 +185,7 @@ test('what can’t be read is left out and doesn’t stop its folder', async () 
   server.interceptors[0] = (request) => {
     if (request.url.includes(`${gone}?format=raw`)) mailbox.delete(gone)
     // Far more than its estimate said.
-    const announced = { headers: { 'Content-Length': '40000000' } }
+    const announced = { headers: { 'Content-Length': '60000000' } }
     return request.url.includes(`${bigger}?format=raw`) ? new Response('{', announced) : undefined
   }
   const result = await goOn(listed)

@@ -1,4 +1,7 @@
 import type { MailAccount } from '../../../shared/mail-account.ts'
+import { asBuffer } from '../message/as-buffer.ts'
+import { findInFolder } from './find-message.ts'
+import { assertConnected } from './imap-errors.ts'
 import type { ImapSession } from './imap-session.ts'
 
 const GOOGLE_DOMAINS = ['gmail.com', 'googlemail.com']
@@ -19,19 +22,34 @@ function isWithin(host: string, domains: readonly string[]): boolean {
   return domains.some((domain) => name === domain || name.endsWith(`.${domain}`))
 }
 
-/** Files the copy of a sent message. */
-export async function appendToSent({ client, folders }: ImapSession, raw: Uint8Array): Promise<void> {
-  const append = async () => {
-    const path = await folders.findOrCreate(client, ['sent'], 'Sent')
+/**
+ * Files the copy of a sent message, unless it is there: an earlier try may have arrived before its line broke.
+ * Answers false when the server refuses it.
+ */
+export async function appendToSent(session: ImapSession, raw: Uint8Array): Promise<boolean> {
+  const { client, folders } = session
+  const messageId = ownMessageId(raw)
+  let path: string | undefined
+  const file = async () => {
     try {
-      return (await client.append(path, raw, ['\\Seen'])) !== false
+      path = await folders.findOrCreate(client, ['sent'], 'Sent')
+      if (messageId && (await findInFolder(session, path, messageId))) return true
+      if (await client.append(path, raw, ['\\Seen'])) return true
     } catch (error) {
-      // Only a server that answered can have refused the copy; a lost connection may have delivered it.
-      folders.forget()
-      if (client.usable && !(await folders.has(client, path))) return false
-      throw error
+      console.warn('[imap] the Sent folder took no copy:', error instanceof Error ? error.message : 'unknown error')
     }
+    // Only a server that answered can have refused the copy.
+    assertConnected(client)
+    folders.forget()
+    return false
   }
+  if (await file()) return true
   // The folder may have been renamed since it was last listed: then it is looked up once more.
-  if (!(await append()) && !(await append())) throw new Error('The Sent folder took no copy.')
+  return path !== undefined && !(await folders.has(client, path)) && file()
+}
+
+/** Of a message that was composed here, whose head is well-formed. */
+function ownMessageId(raw: Uint8Array): string | undefined {
+  const message = asBuffer(raw)
+  return /^Message-ID:\s*(<\S+>)/im.exec(message.toString('utf8', 0, message.indexOf('\r\n\r\n')))?.[1]
 }

@@ -3,17 +3,14 @@ import type { MailMessage } from '../../../shared/mail-message.ts'
 import { MAX_MESSAGE_BYTES } from '../limits.ts'
 import { toMailMessage } from '../message/mail-message.ts'
 import { parseSource } from '../message/parse-source.ts'
-import { folderChanged, type MessageSource, streamSources } from './fetch-messages.ts'
-import type { ImapSession } from './imap-session.ts'
+import { fetchAlone } from './fetch-alone.ts'
+import { type MessageSource, streamSources } from './fetch-messages.ts'
+import type { FolderLine } from './folder-line.ts'
+import { isConnectionError, isRefusal } from './imap-errors.ts'
 
 const BATCH_SIZE = 50
-
-/** The open folder whose messages are wanted, under the name that the page knows. */
-export interface OpenFolder {
-  readonly session: ImapSession
-  readonly path: string
-  readonly uidValidity: number
-}
+/** Servers answer upwards whatever the order asked: on the way down, a batch counts only once it is whole. */
+const BATCH_BYTES = 2 * 1024 * 1024
 
 /** A message as a listing knows it. Some servers don't tell a size. */
 export interface DownloadItem {
@@ -27,28 +24,51 @@ export interface Download {
   readonly lastUid?: number
 }
 
-/** Downloads in the given order until the budget is spent; at least one message, so that it gets on. */
+/** What has arrived, by UID; null for a message that was passed over. */
+type Arrived = Map<number, MailMessage | null>
+
+/**
+ * Downloads in the given order until the budget is spent; at least one message, so that it gets on. When it
+ * fails on the way, the unbroken beginning counts, and the next download goes on there.
+ */
 export async function downloadMessages(
-  folder: OpenFolder,
+  line: FolderLine,
   pending: readonly DownloadItem[],
   budget: number
 ): Promise<Download> {
-  const messages: MailMessage[] = []
-  let handled = 0
-  let spent = 0
-  while (handled < pending.length && spent < budget) {
-    const batch = nextBatch(pending.slice(handled, handled + BATCH_SIZE), budget - spent, handled === 0)
-    if (batch.length === 0) break
-    const { parsed, bytes } = await downloadBatch(folder, batch)
-    messages.push(...parsed)
-    spent += bytes
-    handled += batch.length
+  const arrived: Arrived = new Map()
+  try {
+    await downloadBatches(line, pending, budget, arrived)
+  } catch (error) {
+    if (!pending[0] || !arrived.has(pending[0].uid)) throw error
   }
-  const last = pending[handled - 1]
-  return { messages, ...(last && { lastUid: last.uid }) }
+  const gap = pending.findIndex(({ uid }) => !arrived.has(uid))
+  const handled = gap < 0 ? pending : pending.slice(0, gap)
+  const last = handled.at(-1)
+  return {
+    messages: handled.flatMap(({ uid }) => arrived.get(uid) ?? []).toSorted((a, b) => a.uid - b.uid),
+    ...(last && { lastUid: last.uid })
+  }
 }
 
-/** As many items from the front as fit into what remains of the budget. */
+async function downloadBatches(
+  line: FolderLine,
+  pending: readonly DownloadItem[],
+  budget: number,
+  arrived: Arrived
+): Promise<void> {
+  let spent = 0
+  while (arrived.size < pending.length && spent < budget) {
+    const items = pending.slice(arrived.size, arrived.size + BATCH_SIZE)
+    const fitting = nextBatch(items, budget - spent, arrived.size === 0)
+    if (fitting.length === 0) return
+    spent += await downloadBatch(line, nextBatch(fitting, BATCH_BYTES, true), arrived)
+    // On a bad line the user gets to see what is there before the rest is waited for.
+    if (line.hasBroken && arrived.values().some((message) => message !== null)) return
+  }
+}
+
+/** As many items from the front as fit into so many bytes. */
 function nextBatch(items: readonly DownloadItem[], remaining: number, mustProgress: boolean): readonly DownloadItem[] {
   let total = 0
   const end = items.findIndex((item, index) => {
@@ -67,38 +87,44 @@ function reportedSize(item: DownloadItem): number {
   return isOversized(item) ? 0 : (item.size ?? 0)
 }
 
-/** Parses each message as it comes, while the server looks out the next: no more than one is held in memory. */
-async function downloadBatch(
-  folder: OpenFolder,
-  batch: readonly DownloadItem[]
-): Promise<{ readonly parsed: readonly MailMessage[]; readonly bytes: number }> {
+/**
+ * Parses each message as it comes, while the server looks out the next: no more than one is held in memory.
+ * Answers what the batch takes from the budget.
+ */
+async function downloadBatch(line: FolderLine, batch: readonly DownloadItem[], arrived: Arrived): Promise<number> {
   for (const { uid, size } of batch.filter(isOversized)) {
-    console.warn(`[imap] skipping uid ${uid} in "${folder.path}": ${size} bytes exceeds the 25 MB limit`)
+    console.warn(`[imap] skipping uid ${uid} in "${line.path}": ${size} bytes exceeds the 40 MB limit`)
+    arrived.set(uid, null)
   }
   const missing = new Set(batch.filter((item) => !isOversized(item)).map(({ uid }) => uid))
-  const parsed: MailMessage[] = []
   let received = 0
-  for await (const item of streamSources(folder.session.client, [...missing])) {
-    if (!missing.delete(item.uid)) continue
-    received += item.source?.byteLength ?? 0
-    const message = await parseMessage(folder, item)
-    if (message) parsed.push(message)
+  const take = async (uid: number, item: MessageSource | undefined) => {
+    if (!missing.delete(uid)) return
+    received += item?.source?.byteLength ?? 0
+    arrived.set(uid, item ? await parseMessage(line, item) : null)
     // Requests for other accounts, and the window itself, are served by the same thread.
     await nextTurn()
   }
-  if (missing.size > 0) folderChanged()
-  return {
-    parsed: parsed.toSorted((a, b) => a.uid - b.uid),
-    bytes: Math.max(
-      received,
-      batch.reduce((total, item) => total + reportedSize(item), 0)
-    )
+  while (missing.size > 0) {
+    const client = await line.open()
+    try {
+      for await (const item of streamSources(client, [...missing])) await take(item.uid, item)
+    } catch (error) {
+      if (!isRefusal(error) && !isConnectionError(error)) throw error
+    }
+    if (missing.size === 0) break
+    const stuckAt = Math.min(...missing)
+    await take(stuckAt, await fetchAlone(line, stuckAt))
   }
+  return Math.max(
+    received,
+    batch.reduce((total, item) => total + reportedSize(item), 0)
+  )
 }
 
 /** A message that can't be read must not keep the rest of its folder from arriving: it is passed over. */
 async function parseMessage(
-  { session: { account }, path, uidValidity }: OpenFolder,
+  { session: { account }, path, uidValidity }: FolderLine,
   { uid, source, flags, internalDate }: MessageSource
 ): Promise<MailMessage | null> {
   try {

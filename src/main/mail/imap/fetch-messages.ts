@@ -1,6 +1,6 @@
 import type { FetchMessageObject, FetchQueryObject, ImapFlow } from 'imapflow'
-import { UserFacingError } from '../../../shared/user-facing-error.ts'
-import { formatUids } from './uid-set.ts'
+import { formatUids } from '../../../shared/uid-set.ts'
+import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 
 /**
  * The messages of a range of UIDs, each once: servers may split a message's row, and add rows for messages
@@ -57,7 +57,19 @@ export async function* streamSources(client: ImapFlow, uids: readonly number[]):
   }
 }
 
+const FOLDER_CHANGED_MESSAGE = 'The folder changed while checking its messages. Refresh to try again.'
+
 /** A message that was listed a moment ago and doesn't come: someone else is changing the folder. */
 export function folderChanged(): never {
-  throw new UserFacingError('The folder changed while checking its messages. Refresh to try again.')
+  throw new UserFacingError(FOLDER_CHANGED_MESSAGE)
+}
+
+/** Lets a task that only reads start over once when mail is deleted under its hands. */
+export async function againIfFolderChanged<Result>(task: () => Promise<Result>): Promise<Result> {
+  try {
+    return await task()
+  } catch (error) {
+    if (!isUserFacingError(error) || error.message !== FOLDER_CHANGED_MESSAGE) throw error
+    return task()
+  }
 }

@@ -1,11 +1,12 @@
 import type { FetchOlderRequest, FetchOlderResult } from '../../../bridge/mail.ts'
+import { newestUids } from '../../../shared/uid-set.ts'
 import type { SyncLimits } from '../limits.ts'
 import { downloadMessages } from './download-messages.ts'
 import { fetchNamed } from './fetch-messages.ts'
-import { type ImapSession, withFolder } from './imap-session.ts'
+import { FolderLine } from './folder-line.ts'
+import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
 import { searchDownwards } from './search-uids.ts'
 import { clampLimit } from './sync-folder.ts'
-import { newestUids } from './uid-set.ts'
 
 /** The page of messages just below the oldest one that was fetched so far. */
 export function fetchOlder(
@@ -13,7 +14,7 @@ export function fetchOlder(
   request: FetchOlderRequest,
   limits: SyncLimits
 ): Promise<FetchOlderResult> {
-  return withFolder(session, request.folder, async (mailbox) => {
+  return withRefreshedFolder(session, request.folder, async (mailbox) => {
     const { accountId, folder, beforeUid } = request
     const { client } = session
     const uidValidity = Number(mailbox.uidValidity)
@@ -29,7 +30,7 @@ export function fetchOlder(
 
     const page = await fetchNamed(client, older.slice(-limit).reverse(), { size: true })
     const { messages, lastUid = beforeUid } = await downloadMessages(
-      { session, path: folder, uidValidity },
+      new FolderLine(session, folder, uidValidity),
       page,
       limits.byteBudget
     )

@@ -8,6 +8,7 @@ const GREETING_TIMEOUT_MS = 20_000
 /** How long a command may go without a word from the server. */
 const SOCKET_TIMEOUT_MS = 120_000
 const LOGOUT_TIMEOUT_MS = 3000
+const PING_TIMEOUT_MS = 4000
 
 /** Makes the client for one connection, which is not open yet. */
 export type CreateImapClient = (account: MailAccount, credential: MailCredential) => ImapFlow
@@ -32,18 +33,26 @@ export const createImapClient: CreateImapClient = ({ imap, username }, credentia
   })
 }
 
+/** Whether the server still answers. After a change of network a connection is dead without a word. */
+export async function isAlive(client: ImapFlow): Promise<boolean> {
+  return (await endsWithin(client.noop(), PING_TIMEOUT_MS)) && client.usable
+}
+
 /** Says goodbye, but not for long: some servers never answer a LOGOUT. */
 export async function logoutQuietly(client: ImapFlow): Promise<void> {
-  let timer: NodeJS.Timeout | undefined
-  const timeout = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, LOGOUT_TIMEOUT_MS).unref()
+  await endsWithin(client.logout(), LOGOUT_TIMEOUT_MS)
+  client.close()
+}
+
+/** False, too, when the command fails. */
+function endsWithin(command: Promise<unknown>, ms: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, ms, false).unref()
+    void command
+      .then(
+        () => resolve(true),
+        () => resolve(false)
+      )
+      .finally(() => clearTimeout(timer))
   })
-  try {
-    await Promise.race([client.logout(), timeout])
-  } catch {
-    // The connection is closed in any case.
-  } finally {
-    clearTimeout(timer)
-    client.close()
-  }
 }

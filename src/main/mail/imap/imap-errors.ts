@@ -23,6 +23,14 @@ const TIMEOUT_CODES: ReadonlySet<string> = new Set([
   'UPGRADE_TIMEOUT'
 ])
 
+/** The server took the connection and ended it; the second name only says that it was a secure one. */
+const HUNG_UP_CODES: ReadonlySet<string> = new Set(['ClosedAfterConnectText', 'ClosedAfterConnectTLS'])
+
+/** Any other code gives another reason for refusing a login (RFC 5530). */
+const WRONG_LOGIN_CODES: ReadonlySet<string> = new Set(['', 'AUTHENTICATIONFAILED', 'AUTHORIZATIONFAILED'])
+/** How servers without such codes say that they are busy. */
+const BUSY_TEXT = /too many (?:\w+ )?(?:connections|sessions)|temporar/i
+
 const TLS_CODE = /CERT|TLS|SSL|SELF_SIGNED|UNABLE_TO_VERIFY/i
 
 const MAX_SERVER_TEXT_CHARS = 200
@@ -31,6 +39,19 @@ type Failure = Partial<ImapFlowError>
 
 export function isConnectionError(error: unknown): boolean {
   return CONNECTION_ERROR_CODES.has(failureOf(error).code ?? '')
+}
+
+/** The server has answered a command with no, and not because it was asked too fast. */
+export function isRefusal(error: unknown): boolean {
+  const { responseStatus, code } = failureOf(error)
+  return (responseStatus === 'NO' || responseStatus === 'BAD') && code !== 'ETHROTTLE'
+}
+
+/** Whether it is the password or token that the server doesn't take. */
+export function isLoginRefused(error: unknown): boolean {
+  const { authenticationFailed, serverResponseCode = '', responseText = '' } = failureOf(error)
+  if (serverResponseCode === 'AUTHENTICATIONFAILED') return true
+  return authenticationFailed === true && WRONG_LOGIN_CODES.has(serverResponseCode) && !BUSY_TEXT.test(responseText)
 }
 
 /**
@@ -52,7 +73,7 @@ export function toUserFacingImapError(error: unknown, action: string, oauth: boo
 
 function messageFor(failure: Failure, action: string, oauth: boolean): string {
   const { code = '' } = failure
-  if (failure.authenticationFailed || failure.serverResponseCode === 'AUTHENTICATIONFAILED') {
+  if (isLoginRefused(failure)) {
     return oauth ? OAUTH_IMAP_LOGIN_FAILED_MESSAGE : LOGIN_FAILED_MESSAGE
   }
   if (code === 'ENOTFOUND' || code === 'EAI_AGAIN') {
@@ -60,13 +81,13 @@ function messageFor(failure: Failure, action: string, oauth: boolean): string {
   }
   if (code === 'ECONNREFUSED') return 'The mail server refused the connection. Check the server name and port.'
   if (TIMEOUT_CODES.has(code)) return 'The mail server did not respond in time. Please try again.'
-  if (failure.tlsFailed || TLS_CODE.test(code)) {
+  if (failure.tlsFailed || (TLS_CODE.test(code) && !HUNG_UP_CODES.has(code))) {
     return 'A secure connection to the mail server could not be established.'
   }
   if (code === 'ETHROTTLE') return 'The mail server is rate limiting requests. Wait a moment and try again.'
   if (failure.mailboxMissing) return 'That folder no longer exists on the server.'
 
-  const serverText = oauth ? '' : (failure.responseText?.trim() ?? '')
+  const serverText = oauth ? '' : (failure.responseText ?? failure.reason ?? '').trim()
   const rest = serverText ? `The server said: ${cutText(serverText, MAX_SERVER_TEXT_CHARS)}` : 'Please try again.'
   return `${action} failed. ${rest}`
 }

@@ -53,11 +53,6 @@ test('a connection lost while idle or in the middle of a download costs one repe
   const { messages } = await imap.sync({ accountId: id, folder: 'INBOX' })
   expect(messages.map(({ subject }) => subject)).toEqual(Array.from({ length: 20 }, (_, index) => `m${index + 1}`))
   expect(relay.connections).toBe(3)
-
-  relay.cut()
-  relay.cutAfter(300 * KILOBYTE)
-  const twice = imap.sync({ accountId: id, folder: 'INBOX' })
-  await expect(twice).rejects.toThrow('Syncing mail failed. Please try again.')
 })
 
 test('a flag change whose connection breaks is not taken for refused', async () => {
@@ -68,18 +63,6 @@ test('a flag change whose connection breaks is not taken for refused', async () 
   relay.cutAfter(1)
   await imap.setFlags(id, 'INBOX', [1], { flagged: true })
   expect((await imap.sync({ accountId: id, folder: 'INBOX' })).messages[0]?.flags.flagged).toBe(true)
-})
-
-test('a Sent copy that may have arrived is never sent again', async () => {
-  const { id } = open()
-  const { imap } = backEnd.services
-  await imap.appendToSent(id, Buffer.from(mail('first')))
-  relay.cutAfter(1)
-  await expect(imap.appendToSent(id, Buffer.from(mail('second')))).rejects.toThrow(
-    'Saving a copy to Sent failed. Please try again.'
-  )
-  expect((await imap.sync({ accountId: id, folder: 'Sent' })).messages.length).toBeLessThanOrEqual(2)
-  expect(relay.connections).toBe(2)
 })
 
 test('the Sent folder is looked up again when it was renamed, and made when there is none', async () => {
@@ -167,7 +150,7 @@ test('a cancelled download ends at once and doesn’t come back', async () => {
 test('messages that can’t be read are passed over and hold nothing up', async () => {
   const { id, username } = open()
   deliver(dovecot, username, mail('one'))
-  deliver(dovecot, username, mail('huge', 26 * KILOBYTE * KILOBYTE))
+  deliver(dovecot, username, mail('huge', 41 * KILOBYTE * KILOBYTE))
   deliver(dovecot, username, Buffer.from([0, 255, 13, 10, 0, 200]))
   deliver(dovecot, username, '')
   deliver(dovecot, username, mail('last'))
@@ -175,7 +158,7 @@ test('messages that can’t be read are passed over and hold nothing up', async 
   expect(result.highestUid).toBe(5)
   expect(result.messages.map(({ uid }) => uid)).toEqual([1, 3, 4, 5])
   expect(console.warn).toHaveBeenCalledWith(
-    expect.stringMatching(/^\[imap\] skipping uid 2 in "INBOX": 2\d+ bytes exceeds the 25 MB limit$/)
+    expect.stringMatching(/^\[imap\] skipping uid 2 in "INBOX": 4\d+ bytes exceeds the 40 MB limit$/)
   )
 })
 

@@ -13,28 +13,31 @@ import type { MailFolder } from '../../../shared/mail-message.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { usesOAuth } from '../../accounts/account-record.ts'
 import type { AccountService } from '../../accounts/account-service.ts'
-import type { MailCredential } from '../../accounts/credentials.ts'
+import { type MailCredential, withRenewal } from '../../accounts/credentials.ts'
 import { AccountQueues } from '../account-queues.ts'
 import { REMOVED_MESSAGE } from '../failures.ts'
 import { DEFAULT_SYNC_LIMITS, type SyncLimits } from '../limits.ts'
 import type { MailTransport } from '../mail-transport.ts'
 import { AccountFolders } from './account-folders.ts'
-import { appendToSent, serverSavesSentMail } from './append-to-sent.ts'
+import { appendToSent } from './append-to-sent.ts'
 import { type Arrival, type ArrivalMark, arrivalMarks, arrivals } from './arrivals.ts'
+import { againIfFolderChanged } from './fetch-messages.ts'
 import { fetchOlder } from './fetch-older.ts'
 import { assertNotCancelled, fetchSource } from './fetch-source.ts'
-import { type CreateImapClient, createImapClient, logoutQuietly } from './imap-client.ts'
-import { isConnectionError, toUserFacingImapError } from './imap-errors.ts'
+import { findMessage } from './find-message.ts'
+import { type CreateImapClient, createImapClient, isAlive, logoutQuietly } from './imap-client.ts'
+import { isConnectionError, isLoginRefused, toUserFacingImapError } from './imap-errors.ts'
 import type { ImapSession } from './imap-session.ts'
 import { moveMessages } from './move-messages.ts'
 import { flagsFor, setFlags } from './set-flags.ts'
 import { syncFolder } from './sync-folder.ts'
 
+/** A connection that has been silent for longer is asked whether it still stands before it is used. */
+const TRUSTED_SILENCE_MS = 2000
+
 type Operation<Result> = (session: ImapSession) => Promise<Result>
 
 interface RunOptions {
-  /** Whether the operation may start again on a new connection when its own turns out to be dead. */
-  readonly retryOnDrop?: boolean
   readonly signal?: AbortSignal | undefined
 }
 
@@ -47,9 +50,12 @@ export class ImapService implements MailTransport {
   private readonly createClient: CreateImapClient
   private readonly limits: SyncLimits
   private readonly clients = new Map<string, ImapFlow>()
+  /** When each connection last showed that it stands. */
+  private readonly heardAt = new WeakMap<ImapFlow, number>()
   private readonly queues = new AccountQueues()
   private readonly folders = new Map<string, AccountFolders>()
   private readonly removed = new Set<string>()
+  private readonly connectionListeners: ((accountId: string) => void)[] = []
 
   constructor(
     accounts: AccountService,
@@ -66,11 +72,15 @@ export class ImapService implements MailTransport {
   }
 
   sync(request: SyncRequest): Promise<SyncResult> {
-    return this.run(request.accountId, 'Syncing mail', (session) => syncFolder(session, request, this.limits))
+    return this.run(request.accountId, 'Syncing mail', (session) =>
+      againIfFolderChanged(() => syncFolder(session, request, this.limits))
+    )
   }
 
   fetchOlder(request: FetchOlderRequest): Promise<FetchOlderResult> {
-    return this.run(request.accountId, 'Loading older mail', (session) => fetchOlder(session, request, this.limits))
+    return this.run(request.accountId, 'Loading older mail', (session) =>
+      againIfFolderChanged(() => fetchOlder(session, request, this.limits))
+    )
   }
 
   fetchSource(message: MessageReference, maxBytes: number, signal?: AbortSignal): Promise<Uint8Array> {
@@ -91,8 +101,8 @@ export class ImapService implements MailTransport {
 
   async move(request: MoveRequest): Promise<void> {
     if (request.uids.length === 0) return
-    const copied = new Set<number>()
-    await this.run(request.accountId, 'Moving messages', (session) => moveMessages(session, request, copied))
+    const transfer = { copied: new Set<number>(), unmarked: new Set<number>() }
+    await this.run(request.accountId, 'Moving messages', (session) => moveMessages(session, request, transfer))
   }
 
   arrivalMarks(accountId: string): Promise<ArrivalMark[]> {
@@ -103,10 +113,23 @@ export class ImapService implements MailTransport {
     return this.run(accountId, 'Reading new mail', (session) => arrivals(session, mark))
   }
 
-  async appendToSent(accountId: string, raw: Uint8Array): Promise<void> {
-    if (serverSavesSentMail(this.accounts.get(accountId))) return
-    // A copy that may have arrived before the connection dropped must not be sent twice.
-    await this.run(accountId, 'Saving a copy to Sent', (session) => appendToSent(session, raw), { retryOnDrop: false })
+  /** Answers false when the server refuses the copy. */
+  appendToSent(accountId: string, raw: Uint8Array): Promise<boolean> {
+    return this.run(accountId, 'Saving a copy to Sent', (session) => appendToSent(session, raw))
+  }
+
+  findMessage(accountId: string, messageId: string): Promise<MessageReference | undefined> {
+    return this.run(accountId, 'Looking for the message', (session) => findMessage(session, messageId))
+  }
+
+  /** Tells of each new connection. What the listener asks for comes behind the operation that made it. */
+  onConnected(listener: (accountId: string) => void): void {
+    this.connectionListeners.push(listener)
+  }
+
+  /** Changes as long as the account's server is heard. */
+  bytesReceived(accountId: string): number {
+    return this.clients.get(accountId)?.stats().received ?? 0
   }
 
   async verify(account: MailAccount, credential: MailCredential): Promise<void> {
@@ -155,7 +178,7 @@ export class ImapService implements MailTransport {
     accountId: string,
     action: string,
     operation: Operation<Result>,
-    { retryOnDrop = true, signal }: RunOptions = {}
+    { signal }: RunOptions = {}
   ): Promise<Result> {
     return this.queues.enqueue(accountId, async () => {
       let oauth = false
@@ -164,7 +187,7 @@ export class ImapService implements MailTransport {
         this.assertActive(accountId)
         const account = this.accounts.get(accountId)
         oauth = usesOAuth(account)
-        const result = await this.withConnection(account, operation, retryOnDrop)
+        const result = await this.withConnection(account, operation)
         this.assertActive(accountId)
         return result
       } catch (error) {
@@ -173,16 +196,14 @@ export class ImapService implements MailTransport {
     })
   }
 
-  private async withConnection<Result>(
-    account: MailAccount,
-    operation: Operation<Result>,
-    retryOnDrop: boolean
-  ): Promise<Result> {
+  private async withConnection<Result>(account: MailAccount, operation: Operation<Result>): Promise<Result> {
     const client = await this.connection(account.id)
     try {
-      return await operation(this.session(account, client))
+      const result = await operation(this.session(account, client))
+      this.heardAt.set(client, Date.now())
+      return result
     } catch (error) {
-      if (!retryOnDrop || client.usable || !isConnectionError(error)) throw error
+      if (client.usable || !isConnectionError(error)) throw error
       this.forget(account.id, client)
     }
     return operation(this.session(account, await this.connection(account.id)))
@@ -194,15 +215,19 @@ export class ImapService implements MailTransport {
       folders = new AccountFolders()
       this.folders.set(account.id, folders)
     }
-    return { account, client, folders }
+    return { account, client, folders, reconnect: () => this.connection(account.id) }
   }
 
   private async connection(accountId: string): Promise<ImapFlow> {
     const pooled = this.clients.get(accountId)
-    if (pooled?.usable) return pooled
+    if (pooled?.usable && (this.wasJustHeard(pooled) || (await isAlive(pooled)))) return pooled
     if (pooled) this.forget(accountId, pooled)
 
     const credential = await this.accounts.getCredentials(accountId)
+    return withRenewal(credential, isLoginRefused, (current) => this.connect(accountId, current))
+  }
+
+  private async connect(accountId: string, credential: MailCredential): Promise<ImapFlow> {
     this.assertActive(accountId)
     const account = this.accounts.get(accountId)
     const client = this.createClient(account, credential)
@@ -216,10 +241,16 @@ export class ImapService implements MailTransport {
       await client.connect()
     } catch (error) {
       client.close()
+      if (typeof credential === 'string' && isLoginRefused(error)) this.accounts.noteRefused(accountId, credential)
       throw error
     }
     this.clients.set(accountId, client)
+    for (const listener of this.connectionListeners) listener(accountId)
     return client
+  }
+
+  private wasJustHeard(client: ImapFlow): boolean {
+    return Math.abs(Date.now() - (this.heardAt.get(client) ?? 0)) < TRUSTED_SILENCE_MS
   }
 
   /** Late events of an old connection must not touch the one that took its place. */

@@ -10,6 +10,8 @@ export interface ImapSession {
   readonly account: MailAccount
   readonly client: ImapFlow
   readonly folders: AccountFolders
+  /** The connection that takes the place of a lost one. */
+  readonly reconnect: () => Promise<ImapFlow>
 }
 
 /** Runs a task on an open folder. One that is still open from before isn't opened again. */

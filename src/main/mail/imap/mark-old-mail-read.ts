@@ -1,8 +1,8 @@
 import type { ImapFlow } from 'imapflow'
+import { formatUids } from '../../../shared/uid-set.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { fetchMessages } from './fetch-messages.ts'
 import { storeFlags } from './store-flags.ts'
-import { formatUids } from './uid-set.ts'
 
 const CHUNK_SIZE = 500
 

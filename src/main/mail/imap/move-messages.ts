@@ -3,21 +3,20 @@ import { ARCHIVE_ROLES } from '../../../shared/archive-folder.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { assertConnected } from './imap-errors.ts'
 import { assertSameNumbering, type ImapSession, withFolder } from './imap-session.ts'
-import { transferMessages } from './transfer-messages.ts'
+import { type Transfer, transferMessages } from './transfer-messages.ts'
 
 const TARGET_LABEL = { trash: 'Trash', inbox: 'Inbox', junk: 'Junk' } as const
 
-/** `copied` is the operation's own and outlives its connection. */
 export function moveMessages(
   session: ImapSession,
   { folder, uids, target, uidValidity }: MoveRequest,
-  copied: Set<number>
+  transfer: Transfer
 ): Promise<void> {
   return withFolder(session, folder, async (mailbox) => {
     assertSameNumbering(mailbox, uidValidity)
     const destination = await destinationFor(session, target)
     if (destination === folder) return
-    if (await transferMessages(session.client, uids, destination, copied)) return
+    if (await transferMessages(session.client, uids, destination, transfer)) return
     // The destination may have been renamed or removed since the folders were listed.
     session.folders.forget()
     assertConnected(session.client)

@@ -1,6 +1,7 @@
 import type { ImapFlow } from 'imapflow'
+import { formatUids, holdsUid, newestUids, parseUidSet, type UidSet, uniteUids } from '../../../shared/uid-set.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
-import { newestUids, parseUidSet, type UidSet, uniteUids } from './uid-set.ts'
+import { assertConnected } from './imap-errors.ts'
 
 const FIRST_WINDOW = 256
 
@@ -14,9 +15,19 @@ export async function searchUids(client: ImapFlow, range: string): Promise<UidSe
   // Some servers promise the compact form and then answer in the plain one, which looks like no answer.
   const plain = found && (await client.search({ uid: range }, { uid: true }))
   if (!plain) {
+    assertConnected(client)
     throw new UserFacingError('Could not verify the messages in this folder. Refresh to try again.')
   }
   return parseUidSet(plain.join(','))
+}
+
+/** Those of the messages that are still in the folder. */
+export async function stillPresent(client: ImapFlow, uids: readonly number[]): Promise<readonly number[]> {
+  // Before that, servers still list what others have deleted.
+  await client.noop()
+  assertConnected(client)
+  const found = await searchUids(client, formatUids(uids))
+  return uids.filter((uid) => holdsUid(found, uid))
 }
 
 export interface KnownUids {

@@ -1,6 +1,6 @@
 import type { ImapFlow } from 'imapflow'
+import { formatUids } from '../../../shared/uid-set.ts'
 import { assertConnected } from './imap-errors.ts'
-import { formatUids } from './uid-set.ts'
 
 /**
  * Adds flags to messages of the open folder or takes them off. Flags that the folder can't keep are left out;

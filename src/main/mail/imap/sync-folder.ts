@@ -1,13 +1,14 @@
 import type { ImapFlow } from 'imapflow'
 import type { FlagUpdate, SyncRequest, SyncResult } from '../../../bridge/mail.ts'
+import { countUids, formatUids, holdsUid, newestUids, oldestUids } from '../../../shared/uid-set.ts'
 import { DEFAULT_PAGE_SIZE, MAX_PAGE_SIZE, MAX_RECONCILED, type SyncLimits } from '../limits.ts'
 import { toMailFlags } from '../message/flags.ts'
 import { type DownloadItem, downloadMessages } from './download-messages.ts'
 import { fetchNamed } from './fetch-messages.ts'
+import { FolderLine } from './folder-line.ts'
 import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
 import { markOldMailRead } from './mark-old-mail-read.ts'
 import { type KnownUids, searchDownwards, searchUids } from './search-uids.ts'
-import { formatUids, holdsUid, newestUids, oldestUids } from './uid-set.ts'
 
 /** The newest known messages, whose flags every sync reports. */
 const FLAG_WINDOW = 200
@@ -29,7 +30,7 @@ export function syncFolder(session: ImapSession, request: SyncRequest, limits: S
         ? await planIncremental(session.client, sinceUid, limits.maxIncremental, request.reconcileUids ?? [])
         : await planFull(session.client, clampLimit(request.limit))
     const { messages, lastUid = 0 } = await downloadMessages(
-      { session, path: folder, uidValidity },
+      new FolderLine(session, folder, uidValidity),
       pending,
       limits.byteBudget
     )
@@ -37,8 +38,8 @@ export function syncFolder(session: ImapSession, request: SyncRequest, limits: S
       accountId,
       folder,
       uidValidity,
-      // Never the folder's highest: what was not dealt with comes with the next sync.
-      highestUid: Math.max(sinceUid, lastUid),
+      // What was not dealt with comes with the next sync or, below a first copy, as older mail.
+      highestUid: sinceUid > 0 ? Math.max(sinceUid, lastUid) : (pending[0]?.uid ?? 0),
       reset,
       messages,
       ...changes
@@ -50,13 +51,13 @@ export function clampLimit(limit = DEFAULT_PAGE_SIZE): number {
   return Math.min(Math.max(Math.trunc(limit), 1), MAX_PAGE_SIZE)
 }
 
-interface SyncPlan extends Pick<SyncResult, 'flagUpdates' | 'vanishedUids' | 'reconciledFlags'> {
-  /** Ascending, so that an interrupted download leaves no gap behind. */
+interface SyncPlan extends Pick<SyncResult, 'flagUpdates' | 'vanishedUids' | 'presentUids' | 'reconciledFlags'> {
+  /** Away from what the page holds, so that an interrupted download leaves no gap: a first copy begins at the top. */
   readonly pending: readonly DownloadItem[]
 }
 
 async function planFull(client: ImapFlow, limit: number): Promise<SyncPlan> {
-  const newest = newestUids(await searchUids(client, '1:*'), limit)
+  const newest = newestUids(await searchUids(client, '1:*'), limit).reverse()
   return { pending: await fetchNamed(client, newest, { size: true }), flagUpdates: [], vanishedUids: [] }
 }
 
@@ -67,6 +68,7 @@ async function planIncremental(
   reconcileUids: readonly number[]
 ): Promise<SyncPlan> {
   const listed = await uidsAround(client, sinceUid)
+  const complete = isWholeFolder(client, listed)
   const windowUids = newestUids(listed.uids, FLAG_WINDOW, sinceUid)
   const newUids = oldestUids(listed.uids, maxNew, sinceUid)
   const requestedUids = [...new Set(reconcileUids)].filter((uid) => uid <= sinceUid).slice(0, MAX_RECONCILED)
@@ -85,6 +87,7 @@ async function planIncremental(
     pending: await fetchNamed(client, newUids, { size: true }),
     flagUpdates: flagUpdates(windowUids),
     vanishedUids: findVanished(windowUids, sinceUid),
+    ...(complete && { presentUids: listed.uids }),
     ...(requestedUids.length > 0 && { reconciledFlags: { requestedUids, updates: flagUpdates(survivingUids) } })
   }
 }
@@ -93,6 +96,11 @@ async function planIncremental(
 async function uidsAround(client: ImapFlow, sinceUid: number): Promise<KnownUids> {
   if (client.capabilities.has('ESEARCH')) return { uids: await searchUids(client, '1:*'), from: 1 }
   return searchDownwards(client, sinceUid, FLAG_WINDOW, '*')
+}
+
+/** The page deletes what such a list lacks, and some servers cut long answers short: the count must agree. */
+function isWholeFolder({ mailbox }: ImapFlow, { uids, from }: KnownUids): boolean {
+  return from === 1 && mailbox !== false && countUids(uids) === mailbox.exists
 }
 
 async function existing(client: ImapFlow, listed: KnownUids, uids: readonly number[]): Promise<number[]> {

@@ -1,6 +1,5 @@
-import { domainToASCII } from 'node:url'
 import type { AddressObject, EmailAddress } from 'mailparser'
-import type { MailAddress } from '../../../shared/email-address.ts'
+import { type MailAddress, withAsciiDomain } from '../../../shared/email-address.ts'
 import { headerText } from './header-text.ts'
 
 /** As much of a name as can be sent back in an answer. */
@@ -14,17 +13,18 @@ export function mailAddresses(header: AddressObject | readonly AddressObject[] |
   return [header ?? []].flat().flatMap(({ value }) => value.flatMap(membersOf))
 }
 
+/** The same for "From", where mail servers name themselves without an address: "MAILER-DAEMON". */
+export function senders(header: AddressObject | undefined): MailAddress[] {
+  const addresses = mailAddresses(header)
+  const name = headerText(header?.value[0]?.name ?? '', MAX_NAME_CHARS)
+  return addresses.length === 0 && name !== '' ? [{ name, email: '' }] : addresses
+}
+
 function membersOf({ name, address, group }: EmailAddress): MailAddress[] {
   if (group) return group.flatMap(membersOf)
+  // The parser shows `xn--…` domains in their own script.
   const email = withAsciiDomain(address?.trim() ?? '')
   if (email === '' || email.length > MAX_ADDRESS_CHARS) return []
   const shown = headerText(name, MAX_NAME_CHARS)
   return [{ ...(shown && { name: shown }), email }]
-}
-
-/** The parser shows `xn--…` domains in their own script. Mail is sent to the ASCII form, and it can't deceive. */
-function withAsciiDomain(address: string): string {
-  const domain = address.slice(address.lastIndexOf('@') + 1)
-  if (/^[\u0000-\u007f]*$/.test(domain)) return address
-  return address.slice(0, -domain.length) + (domainToASCII(domain) || domain)
 }

@@ -1,4 +1,6 @@
+import { detectExtension } from 'nodemailer/lib/mime-funcs'
 import { cidLinks, normalizeCid } from '../../../shared/cid-links.ts'
+import { lookup } from '../../../shared/lookup.ts'
 import type { AttachmentMeta } from '../../../shared/mail-message.ts'
 import { readableFilename, safeFilename } from '../../../shared/safe-filename.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
@@ -7,6 +9,15 @@ import { isCalendarPart } from './invitation.ts'
 import { type ParsedAttachment, type ParsedMessage, parseSource } from './parse-source.ts'
 
 const MAX_SHOWN_FILENAME_CHARS = 1000
+
+/** Where the library's table has none, or not the usual one. */
+const ENDINGS: Readonly<Record<string, string>> = {
+  'image/jpeg': 'jpg',
+  'image/heic': 'heic',
+  'image/heif': 'heif',
+  'audio/mpeg': 'mp3',
+  'video/quicktime': 'mov'
+}
 
 /** The files of a message. The invitation itself, a calendar part without a name, is none. */
 export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMeta; content: Uint8Array }[] {
@@ -21,11 +32,12 @@ export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMet
     const cid = part.cid?.trim()
     const meta = {
       id,
-      filename: filename || `attachment-${index + 1}`,
+      filename: filename || `attachment-${index + 1}${endingOf(part.contentType)}`,
       contentType: part.contentType || 'application/octet-stream',
       size: part.content.byteLength,
       ...(cid && { cid }),
-      inline: isInline(part, linked)
+      // Whatever the part says of itself: mailers give attachments a content id, or call them "inline".
+      inline: Boolean(cid && linked.has(normalizeCid(cid)))
     }
     return [{ meta, content: part.content }]
   })
@@ -37,9 +49,12 @@ function shownFilename({ filename = '' }: ParsedAttachment): string {
   return name.length <= MAX_SHOWN_FILENAME_CHARS ? name : safeFilename(name)
 }
 
-/** Some mailers give every attachment a content id. Only what the HTML links to is shown there. */
-function isInline({ cid, contentDisposition }: ParsedAttachment, linked: ReadonlySet<string>): boolean {
-  return cid?.trim() ? linked.has(normalizeCid(cid)) : contentDisposition === 'inline'
+/** Without it, no program would open a file that came without a name. */
+function endingOf(contentType: string): string {
+  const type = contentType.toLowerCase()
+  const ending = lookup(ENDINGS, type) ?? detectExtension(type)
+  // What the table answers for types that say nothing.
+  return type === '' || ending === 'bin' || ending === '*' ? '' : `.${ending}`
 }
 
 /** Takes the files with these ids out of a message, in their order. */

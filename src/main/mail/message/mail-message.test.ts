@@ -233,3 +233,43 @@ test.each([
     )
   ).resolves.toBe(readable)
 })
+
+const multipart = (type: string, ...parts: readonly string[]) =>
+  `Content-Type: multipart/${type}; boundary=${type}\n\n${parts.map((part) => `--${type}\n${part}\n`).join('')}--${type}--`
+const named = (type: string, name: string, content: string) =>
+  `Content-Type: ${type}\nContent-Disposition: inline; filename=${name}\n\n${content}`
+
+test('what calls itself inline is a file, unless it is the mail’s first text or an alternative to that', async () => {
+  const rich = multipart(
+    'mixed',
+    named('text/html', 'body.html', '<p>Hello</p>'),
+    named('image/jpeg', 'photo.jpg', 'JFIF'),
+    named('text/plain', 'server.log', 'Started'),
+    named('text/html', 'page.html', '<p>Saved</p>'),
+    'Content-Type: text/html\n\n<p>Bye</p>',
+    'Content-Type: application/pdf\n\n%PDF'
+  )
+  const { text, html, attachments } = await convert(
+    multipart('alternative', named('text/plain', 'body.txt', 'Hello'), rich)
+  )
+  expect([text, html]).toEqual(['Hello', '<p>Hello</p><br/>\n<p>Bye</p>'])
+  expect(attachments.map(({ filename }) => filename)).toEqual([
+    'photo.jpg',
+    'server.log',
+    'page.html',
+    'attachment-4.pdf'
+  ])
+  expect(attachments.filter(({ inline }) => inline)).toEqual([])
+})
+
+test.each([
+  ['Date: Sat, 1 Mar 2085 10:00:00 +0000\n\nx', { date: context.internalDate }],
+  ['Date: Sat, 1 Mar 2025 23:00:00 +0000\n\nx', { date: Date.UTC(2025, 2, 1, 23) }],
+  ['Content-Type: text\n\nHello', { text: 'Hello', attachments: [] }],
+  ['Content-Type: text/html\n\n<meta charset="windows-1252">5 \x80 f\xfcr', { snippet: '5 € für' }],
+  ['Content-Type: text/html\n\n<meta content="text/html; charset=koi8-r">\xe4\xc1', { snippet: 'Да' }],
+  ['Content-Type: text/html\n\n<meta charset=iso-8859-1>f\xc3\xbcr', { snippet: 'für' }],
+  ['From: MAILER-DAEMON (Mail Delivery System)\n\nx', { from: { name: 'MAILER-DAEMON', email: '' } }]
+])('%j is read as its sender meant it', async (source, expected) => {
+  expect(await convert(source)).toMatchObject(expected)
+})

@@ -28,6 +28,8 @@ export interface MessageContext {
 }
 
 const MAX_STORED_REFERENCES = 100
+/** No clock or time zone is so far off. Mail dated later would stay on top of the list. */
+const MAX_DATE_LEAD_MS = 24 * 60 * 60_000
 
 /** Turns a parsed message, however odd, into the record that everything else works with. */
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
@@ -60,7 +62,7 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     to,
     cc,
     replyTo,
-    date: sentAt(message) ?? receivedAt ?? Date.now(),
+    date: sentAt(message, receivedAt ?? Date.now()),
     ...(receivedAt !== undefined && { receivedAt }),
     // Not the body's own HTML: an image written into its beginning would leave no room for words.
     snippet: makeSnippet(message),
@@ -101,7 +103,7 @@ function storedReferences(references: readonly string[]): readonly string[] {
 }
 
 /** Read from the header itself: for a date that can't be read, the parser answers with the present time. */
-function sentAt(message: ParsedMessage): number | undefined {
+function sentAt(message: ParsedMessage, receivedAt: number): number {
   const date = Date.parse(rawHeader(message, 'Date') ?? '')
-  return Number.isFinite(date) ? date : undefined
+  return Number.isFinite(date) && date <= receivedAt + MAX_DATE_LEAD_MS ? date : receivedAt
 }

@@ -1,18 +1,12 @@
 import { buffer } from 'node:stream/consumers'
-import {
-  type AttachmentCommon,
-  type AttachmentStream,
-  type HeaderLines,
-  MailParser,
-  type MailParserOptions,
-  type MessageText
-} from 'mailparser'
+import type { AttachmentCommon, AttachmentStream, HeaderLines, MessageText } from 'mailparser'
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { splitMessageIds } from '../../../shared/mail-ids.ts'
 import { cutText } from '../../../shared/text.ts'
 import { MAX_MESSAGE_ID_CHARS } from '../limits.ts'
-import { mailAddresses } from './addresses.ts'
+import { mailAddresses, senders } from './addresses.ts'
 import { headerText } from './header-text.ts'
+import { MessageParser } from './message-parser.ts'
 
 /** The longest HTML and the longest text that are kept of a message. */
 export const MAX_BODY_CHARS = 2 * 1024 * 1024
@@ -46,31 +40,15 @@ export interface ParsedAttachment extends AttachmentCommon {
   readonly checksum?: string
 }
 
-/**
- * A length of 0 keeps the parser from making text of HTML, which would take longer than all the rest. It
- * sets `textConversionError` instead where its text lacks a part of the message.
- */
-const PARSE_OPTIONS: MailParserOptions = { maxHtmlLengthToParse: 0 }
-
 /** Parses one message, letting go of the thread on the way. Links to its images stay as they are. */
 export function parseSource(source: Uint8Array): Promise<ParsedMessage> {
   return new Promise((resolve, reject) => {
-    const parser = new MessageParser(PARSE_OPTIONS)
+    const parser = new MessageParser(MAX_BODY_CHARS)
     // Listened to for good: a parser that failed may fail again, and leave an attachment open for ever.
     parser.on('error', reject)
     collect(parser).then(resolve, reject)
     parser.end(source)
   })
-}
-
-class MessageParser extends MailParser {
-  /**
-   * Asked for each plain part that belongs into the HTML, and at the end, once `text` is set, for all the
-   * text again, which nobody reads. Without a limit, 25 MB of "<" would stop the program for seconds.
-   */
-  override textToHtml(text: string): string {
-    return this.text === false ? super.textToHtml(cutText(text, MAX_BODY_CHARS)) : ''
-  }
 }
 
 async function collect(parser: MessageParser): Promise<ParsedMessage> {
@@ -94,7 +72,7 @@ async function collect(parser: MessageParser): Promise<ParsedMessage> {
     inReplyTo: parser.inReplyTo?.trim() ?? '',
     references: splitMessageIds(parser.references),
     subject: headerText(parser.subject ?? '', MAX_SUBJECT_CHARS),
-    from: mailAddresses(parser.from),
+    from: senders(parser.from),
     to: mailAddresses(parser.to),
     cc: mailAddresses(parser.cc),
     replyTo: mailAddresses(parser.replyTo),

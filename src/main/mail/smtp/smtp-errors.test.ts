@@ -15,6 +15,16 @@ test.each([
     'The server rejected the message. The server said: 554 Spam',
     'The server rejected the message.'
   ],
+  ...[
+    { code: 'EAUTH', responseCode: 454, response: '454 Temporary authentication failure' },
+    { code: 'EENVELOPE', command: 'MAIL FROM', responseCode: 550, response: '550 Not yours' },
+    { code: 'EENVELOPE', command: 'RCPT TO', responseCode: 553, response: '553 Sender address rejected' },
+    { code: 'EENVELOPE', command: 'RCPT TO', responseCode: 452, response: '452 Insufficient system storage' }
+  ].map((failure): [object, string, string] => [
+    failure,
+    `Sending failed. The server said: ${failure.response}`,
+    'Sending failed. Please try again.'
+  ]),
   [{ code: 'EODD', responseCode: 535 }, LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE],
   [
     { code: 'EPROTOCOL', response: 'x'.repeat(300) },

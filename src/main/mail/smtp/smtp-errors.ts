@@ -26,9 +26,10 @@ function messageFor(failure: Failure, action: string, oauth: boolean): string {
   const loginFailed = oauth ? OAUTH_SMTP_LOGIN_FAILED_MESSAGE : LOGIN_FAILED_MESSAGE
   const response = oauth ? '' : (failure.response?.trim() ?? '')
   const serverSaid = response && ` The server said: ${cutText(response, MAX_SERVER_TEXT_CHARS)}`
+  const failed = `${action} failed.${serverSaid || ' Please try again.'}`
   switch (failure.code) {
     case 'EAUTH':
-      return loginFailed
+      return isForTheMoment(failure) ? failed : loginFailed
     case 'EDNS':
     case 'ENOTFOUND':
       return 'Could not reach the outgoing mail server. Check your internet connection and the server name.'
@@ -41,14 +42,25 @@ function messageFor(failure: Failure, action: string, oauth: boolean): string {
     case 'ETLS':
       return 'A secure connection to the outgoing mail server could not be established.'
     case 'EENVELOPE':
+      if (!blamesRecipients(failure)) return isSizeRejection(failure) ? TOO_LARGE_MESSAGE + serverSaid : failed
       return `The server rejected the recipients. Check the email addresses and try again.${serverSaid}`
     case 'EMESSAGE':
       return (isSizeRejection(failure) ? TOO_LARGE_MESSAGE : 'The server rejected the message.') + serverSaid
     default:
       if (LOGIN_REFUSED.includes(failure.responseCode)) return loginFailed
       if (isSizeRejection(failure)) return TOO_LARGE_MESSAGE + serverSaid
-      return `${action} failed.${serverSaid || ' Please try again.'}`
+      return failed
   }
+}
+
+function isForTheMoment({ responseCode = 0 }: Failure): boolean {
+  return responseCode >= 400 && responseCode < 500
+}
+
+/** Many servers wait for the first recipient before they say that they refuse the sender. */
+function blamesRecipients(failure: Failure): boolean {
+  const { command, response = '' } = failure
+  return command !== 'MAIL FROM' && command !== 'DATA' && !isForTheMoment(failure) && !/\bsender\b(?!@)/i.test(response)
 }
 
 /** Said by the server, or by the client when the server has told its limit. */

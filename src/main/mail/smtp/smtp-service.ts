@@ -82,6 +82,8 @@ function transportOptions({ smtp, username }: MailAccount, credential: MailCrede
   const tls = outlookMailTlsOptions(smtp.host)
   return {
     ...smtp,
+    // In place of this computer's name, which would stand in every mail's headers.
+    name: '[127.0.0.1]',
     // A password never travels in clear text.
     requireTLS: !smtp.secure,
     ...(tls && { tls }),

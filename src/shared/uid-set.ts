@@ -38,7 +38,22 @@ export function uniteUids(ranges: readonly UidRange[]): UidSet {
 }
 
 export function holdsUid(set: UidSet, uid: number): boolean {
-  return set.some(([first, last]) => first <= uid && uid <= last)
+  // By halves: a whole folder's messages are looked up in a whole folder's ranges.
+  let low = 0
+  let high = set.length
+  while (low < high) {
+    const middle = (low + high) >>> 1
+    const [first = 0, last = 0] = set[middle] ?? []
+    if (uid < first) high = middle
+    else if (uid > last) low = middle + 1
+    else return true
+  }
+  return false
+}
+
+/** How many of the numbers lie from `lowest` to `highest`. */
+export function countUids(set: UidSet, lowest = 1, highest = MAX_UID): number {
+  return set.reduce((sum, [first, last]) => sum + Math.max(0, Math.min(last, highest) - Math.max(first, lowest) + 1), 0)
 }
 
 /** The highest `count` numbers up to `limit`, ascending. */

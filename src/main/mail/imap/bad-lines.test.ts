@@ -1,0 +1,188 @@
+import { randomBytes } from 'node:crypto'
+import { ImapFlow } from 'imapflow'
+import { afterEach, beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest'
+import { type Dovecot, deliver, startDovecot } from '../../../../e2e/servers/dovecot.ts'
+import { type ImapProxy, startImapProxy } from '../../../../e2e/servers/imap-proxy.ts'
+import { type MailBackEnd, startMailBackEnd, testAccount } from '../../../../e2e/servers/mailbox.ts'
+import { startRelay } from '../../../../e2e/servers/relay.ts'
+import type { MailMessage } from '../../../shared/mail-message.ts'
+import { holdsUid, parseUidSet } from '../../../shared/uid-set.ts'
+import { LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+
+const dovecot = inject('dovecot')
+const MEGABYTE = 1024 * 1024
+
+let backEnd: MailBackEnd
+let proxy: ImapProxy
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  backEnd = startMailBackEnd()
+  proxy = await startImapProxy(dovecot.imapsPort)
+})
+afterEach(async () => {
+  await backEnd.stop()
+  proxy.stop()
+  vi.restoreAllMocks()
+})
+
+/** An inbox with one mail for each size, which is that of its file. */
+function mailbox(sizes: readonly number[], port = proxy.port, server: Dovecot = dovecot) {
+  const account = testAccount(server, { imap: { host: 'localhost', port, secure: true } })
+  backEnd.services.accounts.save(account, server.password)
+  for (const size of sizes) {
+    const file = randomBytes(size).toString('base64').replace(/.{76}/g, '$&\r\n')
+    const headers = 'Content-Type: application/pdf\r\nContent-Transfer-Encoding: base64'
+    deliver(server, account.username, `${headers}\r\n\r\n${file}\r\n`)
+  }
+  const inbox = { accountId: account.id, folder: 'INBOX' }
+  return { account, inbox, sync: (more = {}) => backEnd.services.imap.sync({ ...inbox, ...more }) }
+}
+
+async function otherClient(user: string, server: Dovecot = dovecot): Promise<ImapFlow> {
+  const auth = { user, pass: server.password }
+  const client = new ImapFlow({ host: 'localhost', port: server.imapsPort, secure: true, auth, logger: false })
+  onTestFinished(() => client.close())
+  await client.connect()
+  await client.mailboxOpen('INBOX')
+  return client
+}
+
+const small = (count: number) => Array.from({ length: count }, () => 10)
+const uidsOf = ({ messages }: { readonly messages: readonly MailMessage[] }) => messages.map(({ uid }) => uid)
+/** The inboxes of these tests have no gaps, so that a position is a UID. */
+const downloads = (command: string, uid: number) =>
+  holdsUid(parseUidSet(/FETCH (\S+) .*BODY\.PEEK/.exec(command)?.[1] ?? ''), uid)
+
+test('a connection that has died without a word is given up within seconds', async () => {
+  const relay = await startRelay(dovecot.imapsPort)
+  onTestFinished(relay.stop)
+  const { sync } = mailbox(small(1), relay.port)
+  await sync()
+  relay.goSilent()
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000)
+  expect(uidsOf(await sync())).toEqual([1])
+  expect(relay.connections).toBe(2)
+}, 30_000)
+
+test('a line that drops every 6 MB brings all mail whole, the newest first, also one larger than that', async () => {
+  const relay = await startRelay(dovecot.imapsPort)
+  onTestFinished(relay.stop)
+  relay.cutEvery(6 * MEGABYTE)
+  const sizes = [2, 0.001, 8, 2, 2, 0.001, 2, 2].map((size) => Math.round(size * MEGABYTE))
+  const { inbox, sync } = mailbox(sizes, relay.port)
+  const first = await sync()
+  expect(first.highestUid).toBe(8)
+  expect(uidsOf(first)).toContain(8)
+  expect(uidsOf(first)).not.toContain(1)
+
+  const messages = [...first.messages]
+  while (messages.length < sizes.length) {
+    const request = { ...inbox, uidValidity: first.uidValidity, beforeUid: messages[0]?.uid ?? 0 }
+    messages.unshift(...(await backEnd.services.imap.fetchOlder(request)).messages)
+  }
+  expect(messages.map(({ attachments }) => attachments[0]?.size)).toEqual(sizes)
+}, 60_000)
+
+test.each(['NO [SERVERBUG] Internal error', 'BYE Internal error', 'OK Nothing'])(
+  'messages to which the server says "%s" are passed over, and the others come',
+  async (answer) => {
+    const { sync } = mailbox(small(7))
+    proxy.interfere = (command) => ([3, 4, 7].some((uid) => downloads(command, uid)) ? answer : undefined)
+    const first = await sync()
+    expect([uidsOf(first), first.highestUid]).toEqual([[1, 2, 5, 6], 7])
+    const next = await sync({ uidValidity: first.uidValidity, sinceUid: 6 })
+    expect([uidsOf(next), next.highestUid]).toEqual([[], 7])
+    expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('uid 7 in "INBOX"'))
+  }
+)
+
+test('nothing is passed over because of a server that is out of order, for good or for a moment', async () => {
+  const { sync } = mailbox(small(4))
+  proxy.interfere = (command) => (command.includes('BODY.PEEK') ? 'NO Storage is down' : undefined)
+  await expect(sync()).rejects.toThrow('Syncing mail failed. The server said: Storage is down')
+  let failures = 2
+  proxy.interfere = (command) => (command.includes('BODY.PEEK') && failures-- > 0 ? 'BYE Restarting' : undefined)
+  expect(uidsOf(await sync())).toEqual([1, 2, 3, 4])
+})
+
+test('when the server goes away in the middle, what has arrived counts and no more', async () => {
+  const { sync } = mailbox([10, MEGABYTE, MEGABYTE, MEGABYTE])
+  proxy.interfere = (command) => {
+    if (!downloads(command, 3)) return undefined
+    proxy.turnAway = 'Closed'
+    return 'BYE Closed'
+  }
+  const result = await sync({ sinceUid: 1 })
+  expect([uidsOf(result), result.highestUid]).toEqual([[2], 2])
+})
+
+test.each(['RFC822.SIZE', 'BODY.PEEK'])(
+  'mail that is deleted just before its %s is read is no failure',
+  async (item) => {
+    const { account, sync } = mailbox(small(3))
+    const other = await otherClient(account.username)
+    proxy.interfere = async (command) => {
+      if (command.includes(item)) await other.messageDelete('2', { uid: true })
+      return undefined
+    }
+    expect(uidsOf(await sync())).toEqual([1, 3])
+  }
+)
+
+test('a refused password is tried again only after a pause, or when the account is saved', async () => {
+  const { account } = mailbox([])
+  const logins = () => proxy.commands.filter((command) => /^(LOGIN|AUTHENTICATE)/.test(command)).length
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const timed = startMailBackEnd()
+  onTestFinished(timed.stop)
+  timed.services.accounts.save(account, 'changed elsewhere')
+  const fails = () => expect(timed.services.imap.listFolders(account.id)).rejects.toThrow(LOGIN_FAILED_MESSAGE)
+  await Promise.all([fails(), fails(), fails()])
+  expect(logins()).toBe(1)
+  vi.setSystemTime(Date.now() + 15 * 60_000)
+  await fails()
+  expect(logins()).toBe(2)
+  timed.services.accounts.replace(account)
+  await fails()
+  expect(logins()).toBe(3)
+})
+
+test.each([
+  ['NO [UNAVAILABLE] Try later', 'Try later'],
+  ['NO [INUSE] Locked', 'Locked'],
+  ['NO [LIMIT] Slow down', 'Slow down'],
+  ['NO Too many simultaneous connections', 'Too many simultaneous connections']
+])('a login answered with "%s" doesn’t blame the password', async (answer, said) => {
+  const { sync } = mailbox(small(1))
+  proxy.interfere = (command) => (/^(LOGIN|AUTHENTICATE)/.test(command) ? answer : undefined)
+  await expect(sync()).rejects.toThrow(`Syncing mail failed. The server said: ${said}`)
+  proxy.interfere = () => undefined
+  expect(uidsOf(await sync())).toEqual([1])
+})
+
+test('a server that turns a connection away is quoted', async () => {
+  proxy.turnAway = 'Too many connections'
+  await expect(mailbox([]).sync()).rejects.toThrow('Syncing mail failed. The server said: Too many connections')
+})
+
+test('without MOVE and UIDPLUS, what another client marked as deleted outlives a move, even a broken one', async () => {
+  const old = await startDovecot({ settings: 'imap_capability = IMAP4rev1' })
+  onTestFinished(old.stop)
+  const line = await startImapProxy(old.imapsPort)
+  onTestFinished(line.stop)
+  const { account, inbox } = mailbox(small(3), line.port, old)
+  const other = await otherClient(account.username, old)
+  await other.messageFlagsAdd('1', ['\\Deleted'], { uid: true })
+  let breaks = 1
+  line.interfere = (command) => (command === 'EXPUNGE' && breaks-- > 0 ? 'BYE Restarting' : undefined)
+  await backEnd.services.imap.move({ ...inbox, uids: [2], target: 'trash' })
+
+  await other.noop()
+  const left = await other.fetchAll('1:*', { flags: true }, { uid: true })
+  expect(left.map(({ uid, flags }) => [uid, flags?.has('\\Deleted')])).toEqual([
+    [1, true],
+    [3, false]
+  ])
+  expect(await other.status('Trash', { messages: true })).toMatchObject({ messages: 1 })
+})
