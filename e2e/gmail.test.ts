@@ -67,6 +67,7 @@ test('a Gmail mailbox and its list follow each other', async () => {
   // Moves reach the server when they can no longer be undone.
   const labels = (id: string) => [...(mailbox.messages.get(id)?.labels ?? [])].join()
   await waitFor('the moves', () => labels(invoice) === '' && labels(lunch) === work)
+  await page.getByRole('button', { name: /^Show sidebar/ }).click()
   await page.getByRole('navigation').getByRole('button', { name: 'Archive', exact: true }).click()
   await row('Invoice').waitFor()
   expect(await row('Trip').count()).toBe(0)
@@ -96,6 +97,7 @@ test('letters and new mail get through while Gmail stumbles, older mail comes in
   await page.getByRole('button', { name: /^Compose/ }).click()
   await page.getByRole('combobox', { name: 'To' }).fill(email)
   await page.getByRole('textbox', { name: 'Subject' }).fill('Reminder')
+  await page.getByRole('textbox', { name: 'Message body' }).fill('Buy milk.')
   gmail.limitOnce()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await waitFor('the letter', () => mailbox.messages.size === 5002)
