@@ -14,6 +14,7 @@ import type { MessageRow } from '../store/message-row.ts'
 import type { RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
 import { searchTest } from './list-search.ts'
+import { isInInboxNow } from './snoozed.ts'
 
 export interface ListOptions {
   readonly filter?: MailFilter
@@ -75,8 +76,7 @@ export function isKeptFrom(view: View, { gmailLabelIds }: MessageRow): boolean {
 }
 
 function viewTest(view: View, now: number, folders: readonly FolderReference[]): RowTest {
-  const inInbox = ({ folder, snoozeUntil }: MessageRow) =>
-    folder === INBOX && (snoozeUntil === undefined || snoozeUntil <= now)
+  const inInbox = (row: MessageRow) => isInInboxNow(row, now)
   switch (view.kind) {
     case 'inbox':
       return inInbox
