@@ -39,7 +39,7 @@ test('a category takes its usual place, and the last one stays', () => {
 })
 
 test('mail can go to every folder that takes it, but not where all of it lies', () => {
-  const folder = (path: string, specialUse?: 'inbox' | 'drafts') => ({
+  const folder = (path: string, specialUse?: 'inbox' | 'drafts' | 'sent') => ({
     path,
     name: path,
     delimiter: '/',
