@@ -151,6 +151,7 @@ export function createBridge(transport: Transport, os: string) {
       notify: request(IPC.systemNotify),
       onCommand: queuedCommands(transport),
       desktop: {
+        hasGpuCompositing: request(IPC.systemHasGpuCompositing),
         os,
         setTheme: request(IPC.systemSetTheme),
         isFullScreen: request(IPC.systemIsFullScreen),

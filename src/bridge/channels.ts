@@ -105,6 +105,7 @@ export const IPC = {
   systemNotify: 'system:notify',
   systemSetTheme: 'system:set-theme',
   systemIsFullScreen: 'system:is-full-screen',
+  systemHasGpuCompositing: 'system:has-gpu-compositing',
   systemFullScreenEvent: 'system:full-screen-event',
   systemUpdateGetState: 'system:update-get-state',
   systemUpdateSetAutoDownload: 'system:update-set-auto-download',

@@ -1,8 +1,9 @@
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { app, nativeImage, powerMonitor, protocol, session } from 'electron'
 import { APP_NAME, APP_WEBSITE } from '../shared/product.ts'
 import { registerServices, shutdownCleanup, userDataPath } from './services.ts'
+import { keepRequestsAnonymous } from './shell/anonymous-requests.ts'
+import { fileAddress } from './shell/file-address.ts'
 import { applyGpuFallback, countGpuCrash, type GpuCrashStore, gpuFallback } from './shell/gpu-crashes.ts'
 import { appIconPath, appUserModelId, DEV_DESKTOP_NAME } from './shell/identity.ts'
 import { MEDIA_SCHEME } from './shell/images/media-address.ts'
@@ -21,7 +22,7 @@ import { JsonStore } from './storage/json-store.ts'
 
 /** The page's database hangs on this address: a page loaded from elsewhere starts without any mail. */
 const PAGE: PageAddress = {
-  fileUrl: pathToFileURL(join(import.meta.dirname, '..', 'renderer', 'index.html')).href,
+  fileUrl: fileAddress(join(import.meta.dirname, '..', 'renderer', 'index.html')),
   devServer: app.isPackaged ? null : (process.env.PELLIWICK_DEV_SERVER_URL ?? null)
 }
 const HEADLESS_WINDOW = !app.isPackaged && process.env.PELLIWICK_HEADLESS === '1'
@@ -76,6 +77,7 @@ function start(): void {
     decide(ALLOWED_PERMISSIONS.includes(permission))
   )
   profile.setPermissionCheckHandler((_contents, permission) => ALLOWED_PERMISSIONS.includes(permission))
+  keepRequestsAnonymous(app, profile)
   profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
   void clearAttachmentPreviews()
