@@ -89,6 +89,8 @@ const commands = {
   },
   resume: () => electron.powerMonitor.emit('resume'),
   quit: () => electron.app.quit(),
+  'close-window': () => electron.BrowserWindow.getAllWindows()[0].close(),
+  'window-shown': () => electron.BrowserWindow.getAllWindows()[0].isVisible(),
   'second-instance': () => electron.app.emit('second-instance', {}, [], '', null),
   'use-proxy': () => {
     const { request } = electron.net

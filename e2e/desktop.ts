@@ -25,7 +25,7 @@ export interface ShownNotice {
 }
 
 /** What a test may do in place of the user or the system. */
-export type SystemAction = 'resume' | 'quit' | 'second-instance' | 'use-proxy'
+export type SystemAction = 'resume' | 'quit' | 'close-window' | 'second-instance' | 'use-proxy'
 
 export interface Desktop {
   readonly userData: string
@@ -49,6 +49,7 @@ export interface Desktop {
   saveTo(path: string | null): Promise<void>
   /** Right-clicks the page at something like this, and answers what the menu offers. */
   rightClick(facts: Partial<ContextMenuParams>): Promise<readonly string[]>
+  isWindowShown(): Promise<boolean>
   /** How many bytes the main process holds that it still needs. */
   memory(): Promise<number>
   /** Ends the page's process and answers the page that takes its place. */
@@ -129,7 +130,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
         log: () => log,
         async act(action) {
           // A program that quits has no time for an answer.
-          if (action === 'quit') program.send({ id: 0, type: action })
+          if (action === 'quit' || action === 'close-window') program.send({ id: 0, type: action })
           else await command(action)
         },
         async clickMenu(item) {
@@ -142,6 +143,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
           await command('save-to', { path })
         },
         rightClick: (facts) => command('right-click', { facts }) as Promise<readonly string[]>,
+        isWindowShown: () => command('window-shown') as Promise<boolean>,
         memory: () => command('memory') as Promise<number>,
         async crashPage() {
           const dead = current

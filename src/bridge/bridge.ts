@@ -79,6 +79,7 @@ export function createBridge(transport: Transport, os: string) {
       setFlags: request(IPC.mailSetFlags),
       move: request(IPC.mailMove),
       send: request(IPC.mailSend),
+      noteSending: request(IPC.mailNoteSending),
       respondToInvite: request(IPC.mailRsvp),
       onSentCopyRefused: subscribe(IPC.mailSentCopyRefused)
     },

@@ -42,6 +42,7 @@ export const IPC = {
   mailSetFlags: 'mail:set-flags',
   mailMove: 'mail:move',
   mailSend: 'mail:send',
+  mailNoteSending: 'mail:note-sending',
   mailRsvp: 'mail:rsvp',
   mailSentCopyRefused: 'mail:sent-copy-refused',
   aiGetAccount: 'ai:get-account',

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { app, nativeImage, powerMonitor, protocol, session } from 'electron'
 import { APP_NAME, APP_WEBSITE } from '../shared/product.ts'
+import { SendsUnderWay } from './mail/sends-under-way.ts'
 import { registerServices, shutdownCleanup, userDataPath } from './services.ts'
 import { keepRequestsAnonymous } from './shell/anonymous-requests.ts'
 import { fileAddress } from './shell/file-address.ts'
@@ -39,9 +40,10 @@ if (gpuCrashes) applyGpuFallback(app, gpuFallback(gpuCrashes.get('gpu'), Date.no
 app.on('child-process-gone', (_event, details) => countGpuCrash(details, gpuCrashes))
 
 const reloads = createReloadGuard()
-const lifecycle = createWindowLifecycle({ platform: process.platform, app, cleanup: shutdownCleanup })
+const sends = new SendsUnderWay()
+const lifecycle = createWindowLifecycle({ platform: process.platform, app, sends, cleanup: shutdownCleanup })
 const openWindow = () => createWindow({ page: PAGE, headless: HEADLESS_WINDOW, lifecycle, reloads })
-const windows = createAppWindows(openWindow, HEADLESS_WINDOW)
+const windows = createAppWindows(openWindow, HEADLESS_WINDOW, lifecycle.stay)
 
 app.on('second-instance', () => {
   if (process.platform === 'darwin') app.focus({ steal: true })
@@ -49,6 +51,7 @@ app.on('second-instance', () => {
 })
 app.on('web-contents-created', (_event, contents) => {
   contents.on('will-attach-webview', (event) => event.preventDefault())
+  contents.on('render-process-gone', () => sends.forgetDrafts())
 })
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit()
@@ -84,6 +87,7 @@ function start(): void {
   const { mail, updates } = registerServices({
     ipc: createTrustedIpc(PAGE),
     windows,
+    sends,
     prepareForInstall: lifecycle.prepareForInstall
   })
   openWindow()

@@ -97,6 +97,7 @@ test('a Microsoft account reads and sends with its token, and gets a new one in 
   const { id: accountId } = await request('accounts:oauth-connect', { provider: 'outlook' })
   expect((await request('mail:sync', { accountId, folder: 'INBOX' })).messages).toMatchObject([{ subject: 'Hello' }])
   expect(identity.tokenRequests.at(-1)?.grant_type).toBe('refresh_token')
+  identity.revokeAccessTokens()
   await request('mail:send', { accountId, to: [{ email }], cc: [], bcc: [], subject: 'Me', html: '', text: 'x' })
   expect(smtp.sent.length).toBe(1)
 

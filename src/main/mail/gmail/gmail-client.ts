@@ -56,6 +56,7 @@ export class GmailClient {
   private readonly fetcher: typeof fetch
   private readonly timeoutMs: number
   private readonly quotas = new Map<string, GmailQuota>()
+  private readonly pieces = new Map<string, number>()
 
   constructor(fetcher: typeof fetch, timeoutMs: number) {
     this.fetcher = fetcher
@@ -98,7 +99,9 @@ export class GmailClient {
   private async attempt(caller: GmailCaller, path: string, options: GmailRequest): Promise<unknown> {
     const { method = 'GET', body, maxBytes = MAX_JSON_BYTES, sending = false } = options
     await this.reserveQuota(caller, quotaUnits(path), sending)
-    const idle = new IdleTimeout(this.timeoutMs)
+    const idle = new IdleTimeout(this.timeoutMs, () =>
+      this.pieces.set(caller.accountId, this.piecesMoved(caller.accountId) + 1)
+    )
     let refusal: Error | undefined
     try {
       const upload = body === undefined || body instanceof Upload ? body : jsonUpload(body)
@@ -142,6 +145,11 @@ export class GmailClient {
       if (delay === 0) return
       await wait(caller, delay)
     }
+  }
+
+  /** Rises with every piece of a request or an answer. */
+  piecesMoved(accountId: string): number {
+    return this.pieces.get(accountId) ?? 0
   }
 
   private quotaOf(accountId: string): GmailQuota {
