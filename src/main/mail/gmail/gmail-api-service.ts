@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type {
   FetchOlderRequest,
   FetchOlderResult,
@@ -23,6 +24,7 @@ import { invitationReply } from '../message/invitation-reply.ts'
 import { profileSchema } from './api-schemas.ts'
 import { changeLabels } from './change-labels.ts'
 import { deliver } from './deliver.ts'
+import { GROUP_UNITS } from './download-messages.ts'
 import { emptyPage, fetchOlder } from './fetch-older.ts'
 import { fetchSource } from './fetch-source.ts'
 import { GmailClient } from './gmail-client.ts'
@@ -103,6 +105,9 @@ export class GmailApiService implements GmailApi {
   async fetchOlder(request: FetchOlderRequest): Promise<FetchOlderResult> {
     const { accountId, idle } = request
     if (idle && this.client.delayFor(accountId, KEEP_FREE.idle) > 0) return { ...emptyPage(request), postponed: true }
+    // Who pages on and on waits here, not in the queue, where new mail would wait with them.
+    const delay = this.client.delayFor(accountId, KEEP_FREE.listing + GROUP_UNITS)
+    if (delay > 0) await sleep(delay, undefined, { ref: false })
     return this.run(accountId, 'Loading older Gmail messages', (session) => fetchOlder(session, request))
   }
 
