@@ -7,7 +7,15 @@ import { newId } from '../state/new-id.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { detachMessages, putBackHeldMessages, restoreHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
+import {
+  type Departure,
+  detachMessages,
+  forgetStayingRows,
+  putBackHeldMessages,
+  restoreHeldMessages,
+  settleHeldMessages,
+  unfinishedMoves
+} from '../store/held-moves.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { type Relabelled, relabelRows, revertLabels } from '../store/relabel-rows.ts'
@@ -33,17 +41,6 @@ export interface MoveOptions {
   readonly conversations?: boolean
   /** Gets the rows that are about to leave the cache, or the view. */
   readonly beforeRemove?: (rows: readonly MessageRow[]) => void
-}
-
-/** Messages on their way: gone from the cache, and still to be moved on their servers. */
-interface Departure {
-  readonly moveId: string
-  readonly target: MoveTarget
-  /** The messages to move, each with the row that the user acted on. */
-  readonly moving: readonly MessageRow[]
-  /** The rows that left the cache. */
-  readonly removed: readonly MessageRow[]
-  readonly relabelled: readonly Relabelled[]
 }
 
 /**
@@ -80,7 +77,7 @@ export async function moveMessages(
   }
   const undo = holdForUndo(
     departure.removed.map(({ id }) => id),
-    { send: () => send(departure), putBack: () => putBack(departure) }
+    { send: () => send(departure), putBack: () => cancel(departure) }
   )
   if (!silent) {
     pushToast({ message: textFor(moving.length), action: { label: 'Undo', run: () => void takeBack(undo) } })
@@ -88,9 +85,21 @@ export async function moveMessages(
   return moving.length
 }
 
-async function putBack({ moveId, removed, relabelled }: Departure): Promise<void> {
-  await putBackHeldMessages(db, moveId, removed)
-  await revertLabels(db, relabelled)
+/**
+ * Sends the moves that an earlier page has left, as when the program was quit during the time for an undo. A
+ * server that has made one already finds nothing to move. Resolves once no sync can bring their mail back.
+ */
+export async function finishHeldMoves(): Promise<void> {
+  for (const departure of await unfinishedMoves(db)) {
+    trackMoved(departure.removed.map(({ id }) => id))
+    void send(departure)
+  }
+}
+
+async function cancel(departure: Departure): Promise<void> {
+  await forgetStayingRows(db, departure, departure.moving)
+  await putBackHeldMessages(db, departure.moveId, departure.removed)
+  await revertLabels(db, departure.relabelled)
 }
 
 async function takeBack(undo: () => Promise<boolean>): Promise<void> {
@@ -116,11 +125,12 @@ async function takeAway(
     // It may read and write the database on its own account.
     if (beforeRemove && leaving.length > 0) Dexie.ignoreTransaction(() => beforeRemove(leaving))
     trackMoved(removed.map(({ id }) => id))
-    await detachMessages(db, moveId, removed, target)
-    await relabelRows(db, relabelled)
     const present = new Set(cached.map(serverIdentity))
     const moving = candidates.filter((row) => present.has(serverIdentity(row)))
-    return { moveId, target, moving, removed, relabelled }
+    const departure = { moveId, target, moving, removed, relabelled }
+    await detachMessages(db, departure)
+    await relabelRows(db, relabelled)
+    return departure
   })
 }
 
@@ -131,9 +141,10 @@ async function send(departure: Departure): Promise<number> {
 
 /**
  * Answers how many messages the server has moved: all of the batch, or none. Should the database fail here, the
- * next start finds the held rows and asks the server about them.
+ * next start finds the held rows and sends their move again.
  */
-async function sendBatch(batch: ServerBatch, { moveId, target, removed, relabelled }: Departure): Promise<number> {
+async function sendBatch(batch: ServerBatch, departure: Departure): Promise<number> {
+  const { moveId, target, removed, relabelled } = departure
   const { accountId, folder, uidValidity, mails } = batch
   const gmailMessageIds = gmailIdsOf(batch)
   const named =
@@ -144,9 +155,11 @@ async function sendBatch(batch: ServerBatch, { moveId, target, removed, relabell
     await getBridge().mail.move({ accountId, folder, ...named, target })
   } catch (error) {
     const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))
-    await putBackRefused(moveId, taken, stayed).catch((failure: unknown) => console.error('[store]', failure))
+    await putBackRefused(moveId, taken, mails, stayed).catch((failure: unknown) => console.error('[store]', failure))
     toastError(error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
     return 0
+  } finally {
+    await forgetStayingRows(db, departure, mails).catch((error: unknown) => console.error('[store]', error))
   }
   await settleHeldMessages(db, moveId, taken).catch((error: unknown) => console.error('[store]', error))
   return mails.length
@@ -155,6 +168,7 @@ async function sendBatch(batch: ServerBatch, { moveId, target, removed, relabell
 async function putBackRefused(
   moveId: string,
   rows: readonly MessageRow[],
+  moving: readonly MessageRow[],
   stayed: readonly Relabelled[]
 ): Promise<void> {
   const ids = rows.map(({ id }) => id)
@@ -163,7 +177,8 @@ async function putBackRefused(
   try {
     await restoreHeldMessages(
       db,
-      ids.map((id) => [moveId, id])
+      ids.map((id) => [moveId, id]),
+      moving.filter(({ gmailMessageId }) => gmailMessageId !== undefined)
     )
     await revertLabels(db, stayed)
   } finally {

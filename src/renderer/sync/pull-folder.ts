@@ -8,10 +8,12 @@ import { nextFlagPage } from '../store/flag-pages.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 import { isGmailCheckpoint, type SyncState } from '../store/sync-state.ts'
+import { unsentReadMarks } from '../store/unsent-read-marks.ts'
 import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
 import { gmailRechecks } from './gmail-rechecks.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
+import { sendUnsentReadMarks } from './set-flags.ts'
 import { countAsSync } from './sync-activity.ts'
 import { refreshIn } from './sync-schedule.ts'
 
@@ -41,6 +43,7 @@ async function pull(folder: FolderReference): Promise<string[]> {
     if (last && resumeInMs !== undefined) refreshIn(resumeInMs)
     if (last) break
   }
+  await sendUnsentReadMarks(folder.accountId)
   return fresh
 }
 
@@ -61,8 +64,9 @@ async function pullOnce({ accountId, folder }: FolderReference): Promise<Pass> {
     throw new Error('Mail access changed while syncing. Refresh to continue.')
   }
 
+  const unsentMarks = await unsentReadMarks(db)
   const added = await applySyncResult(db, result, {
-    hasPendingFlags: (id) => hasPendingFlags(id) || flagsChangedSince(id, flagRevision),
+    hasPendingFlags: (id) => hasPendingFlags(id) || unsentMarks.has(id) || flagsChangedSince(id, flagRevision),
     movedAway: (id) => movedSince(id, moveRevision),
     ...scanned
   })
@@ -121,6 +125,6 @@ function isGmailCaughtUp({ gmailHasMoreChanges, gmailPageToken }: SyncResult): b
 }
 
 function isCaughtUp(result: SyncResult, checkpoint: SyncState | undefined): boolean {
-  if (result.messages.length === 0) return true
-  return checkpoint !== undefined && !result.reset && result.highestUid <= checkpoint.highestUid
+  // Not by the mail that came: a pass may have got on only by passing some over.
+  return result.highestUid <= (checkpoint && !result.reset ? checkpoint.highestUid : 0)
 }
