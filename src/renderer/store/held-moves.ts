@@ -61,7 +61,9 @@ export async function detachMessages(
 export async function unfinishedMoves({ heldMoves }: PelliwickDB): Promise<Departure[]> {
   return [...Map.groupBy(await heldMoves.toArray(), ({ moveId }) => moveId)].flatMap(([moveId, held]) => {
     const rowsBut = (role: HeldMove['role']) => held.filter((move) => move.role !== role).map(({ row }) => row)
-    return held[0] ? [{ moveId, target: held[0].target, moving: rowsBut('follows'), removed: rowsBut('stays'), relabelled: [] }] : []
+    return held[0]
+      ? [{ moveId, target: held[0].target, moving: rowsBut('follows'), removed: rowsBut('stays'), relabelled: [] }]
+      : []
   })
 }
 

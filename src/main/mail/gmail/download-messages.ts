@@ -99,8 +99,13 @@ export async function downloadMessages(session: GmailSession, wanted: Wanted): P
   }
 }
 
+/** Whether a few more messages can be downloaded now and still leave so many units. */
+export function hasRoom(session: GmailSession, keepFree: number): boolean {
+  return session.delayFor(keepFree + GROUP_UNITS) === 0
+}
+
 function mustStop(session: GmailSession, { keepFree, givesWay = false }: Wanted): boolean {
-  return session.delayFor(keepFree + GROUP_UNITS) > 0 || (givesWay && session.isAwaited())
+  return !hasRoom(session, keepFree) || (givesWay && session.isAwaited())
 }
 
 function logLeftOut(id: string, folder: string, reason: string): void {

@@ -1,7 +1,7 @@
 import type { SyncResult } from '../../../bridge/mail.ts'
 import { type HistoryRecord, historySchema } from './api-schemas.ts'
 import type { HistoryCursor } from './cursors.ts'
-import { type Downloaded, downloadMessages, GROUP_UNITS, NOTHING_DOWNLOADED } from './download-messages.ts'
+import { type Downloaded, downloadMessages, hasRoom, NOTHING_DOWNLOADED } from './download-messages.ts'
 import { isHttpError } from './gmail-errors.ts'
 import { KEEP_FREE } from './gmail-quota.ts'
 import type { GmailSession } from './gmail-session.ts'
@@ -31,12 +31,11 @@ export async function followHistory(session: GmailSession, cursor: HistoryCursor
 
   const { downloaded, ...left } = await downloadNext(session, cursor.folder, changes)
   const anyLeft = left.arrivedIds.length + left.refiledIds.length > 0
-  const keepFree = left.arrivedIds.length > 0 ? KEEP_FREE.newMail : KEEP_FREE.catchingUp
-  const hasRoom = session.delayFor(keepFree + GROUP_UNITS) === 0
+  const keepFree = keepFreeFor(left.arrivedIds)
   return {
     ...syncResult({ ...cursor, ...left, historyId: history.historyId }, downloaded, changes.deletedIds),
     gmailLabelChanges: changes.labelChanges,
-    gmailHasMoreChanges: anyLeft && hasRoom,
+    gmailHasMoreChanges: anyLeft && hasRoom(session, keepFree),
     ...(anyLeft && { gmailResumeInMs: Math.ceil(session.delayFor(keepFree + ROUND_UNITS)) })
   }
 }
@@ -47,16 +46,22 @@ async function downloadNext(
   folder: string,
   { arrivedIds, refiledIds }: HistoryChanges
 ): Promise<Pick<HistoryCursor, 'arrivedIds' | 'refiledIds'> & { readonly downloaded: Downloaded }> {
-  if (arrivedIds.length > 0) {
-    const wanted = { folder, ids: arrivedIds, limit: session.limits.maxIncremental, keepFree: KEEP_FREE.newMail }
-    const downloaded = await downloadMessages(session, wanted)
-    return { downloaded, arrivedIds: [...downloaded.pendingIds], refiledIds }
+  const anyArrived = arrivedIds.length > 0
+  const keepFree = keepFreeFor(arrivedIds)
+  // Only the inbox's new mail is worth the last units, and a wait in the queue.
+  if (!hasRoom(session, keepFree) && !(anyArrived && folder === 'INBOX')) {
+    return { downloaded: NOTHING_DOWNLOADED, arrivedIds, refiledIds }
   }
-  const keepFree = KEEP_FREE.catchingUp
-  if (session.delayFor(keepFree + GROUP_UNITS) > 0) return { downloaded: NOTHING_DOWNLOADED, arrivedIds, refiledIds }
-  const wanted = { folder, ids: refiledIds, limit: REFILED_PER_STEP, keepFree, givesWay: true }
-  const downloaded = await downloadMessages(session, wanted)
-  return { downloaded, arrivedIds, refiledIds: [...downloaded.pendingIds] }
+  const next = anyArrived
+    ? { ids: arrivedIds, limit: session.limits.maxIncremental }
+    : { ids: refiledIds, limit: REFILED_PER_STEP, givesWay: true }
+  const downloaded = await downloadMessages(session, { folder, keepFree, ...next })
+  const left = [...downloaded.pendingIds]
+  return anyArrived ? { downloaded, arrivedIds: left, refiledIds } : { downloaded, arrivedIds, refiledIds: left }
+}
+
+function keepFreeFor(arrivedIds: readonly string[]): number {
+  return arrivedIds.length > 0 ? KEEP_FREE.newMail : KEEP_FREE.catchingUp
 }
 
 interface History {
