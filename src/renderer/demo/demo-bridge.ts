@@ -5,7 +5,9 @@ import type { OAuthProvider } from '../../shared/providers.ts'
 import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
 import { createUnavailableAgents } from './demo-agents.ts'
+import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { createDemoSync } from './demo-sync.ts'
 
 declare const __APP_VERSION__: string
 
@@ -60,20 +62,8 @@ export function createDemoBridge(): Bridge {
       cancelAssistant: nothing,
       onAssistantEvent: noEvents
     },
-    calendars: {
-      list: async () => [],
-      subscribe: notInPreview,
-      update: notInPreview,
-      unsubscribe: nothing,
-      fetch: notInPreview,
-      sync: async () => ({ state: 'off' }),
-      syncStatus: async () => ({ state: 'off' }),
-      onSyncEvent: noEvents
-    },
-    sync: {
-      pull: async () => ({ ok: false, reason: 'off' }),
-      push: async () => ({ ok: false, reason: 'off' })
-    },
+    calendars: createDemoCalendars(Date.now, async () => ({ signedIn: false })),
+    sync: createDemoSync(async () => ({ signedIn: false })),
     agents: createUnavailableAgents(DEMO_AGENTS_MESSAGE),
     system: {
       async openExternal(url) {

@@ -1,9 +1,11 @@
 import { create } from 'zustand'
+import { archivePath } from '../../shared/archive-folder.ts'
 import type { SpecialUse } from '../../shared/mail-message.ts'
 import { singleFlightByKey } from '../../shared/single-flight.ts'
 import { getBridge } from '../state/bridge.ts'
 import type { View } from '../state/view.ts'
-import { archivePath, type OrderedFolder, orderFolders } from './folder-order.ts'
+import { type OrderedFolder, orderFolders } from './folder-order.ts'
+import { leaveGoneFolders } from './gone-folders.ts'
 
 export type FolderList =
   { readonly status: 'loading' | 'error' } | { readonly status: 'ready'; readonly folders: readonly OrderedFolder[] }
@@ -52,7 +54,9 @@ export const loadFolders = singleFlightByKey(async (accountId: string): Promise<
   const wasReady = hasFolderList(accountId)
   if (!wasReady) setList(accountId, { status: 'loading' })
   try {
-    setList(accountId, { status: 'ready', folders: orderFolders(await getBridge().mail.listFolders(accountId)) })
+    const listed = await getBridge().mail.listFolders(accountId)
+    await leaveGoneFolders(accountId, listed).catch((error: unknown) => console.error('[store]', error))
+    setList(accountId, { status: 'ready', folders: orderFolders(listed) })
   } catch (error) {
     console.error('[folders]', accountId, error)
     if (!wasReady) setList(accountId, { status: 'error' })
@@ -84,8 +88,10 @@ export function folderRole(accountId: string, path: string): SpecialUse | undefi
 /** The folder with this role in each account that has one. */
 export function mailboxFolders(role: SpecialUse, accountIds: readonly string[], lists: FolderLists): FolderReference[] {
   return accountIds.flatMap((accountId) => {
-    const folder = readyFolders(lists, accountId).find(({ specialUse }) => specialUse === role)
-    return folder ? [{ accountId, folder: folder.path }] : []
+    const folders = readyFolders(lists, accountId)
+    const folder =
+      role === 'archive' ? archivePath(folders) : folders.find(({ specialUse }) => specialUse === role)?.path
+    return folder === undefined ? [] : [{ accountId, folder }]
   })
 }
 
