@@ -56,7 +56,9 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'a reply': [open('Checklist for the lamp test'), press('Reply', 'Cc', 'Formatting'), press('Minimize')],
   'the settings': [
     press('Settings', 'Account', /^Edit .+gmail/),
-    ...['Notification', 'Inbox', 'Composing', 'Safety', 'Shortcuts', 'Advanced', 'About'].map((title) => press(title))
+    ...['Notification', 'Inbox', 'Composing', 'Safety', 'MCP', 'Shortcuts', 'Advanced', 'About'].map((title) =>
+      press(title)
+    )
   ],
   'the calendar': [
     press(/^Show sidebar/, 'Calendar'),

@@ -12,7 +12,6 @@ export const NOT_YET = [
   'ai-account',
   'translation',
   'text-selection',
-  'agent-access',
   'welcome'
 ] as const
 

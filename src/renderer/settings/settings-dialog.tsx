@@ -79,6 +79,7 @@ const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
   safety: page(async () => (await general()).SafetySettings),
   language: page(async () => (await general()).LanguageSettings),
+  agents: page(async () => (await import('../agents/agents-settings.tsx')).AgentsSettingsTab),
   shortcuts: page(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
   advanced: page(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab),
   about: page(async () => (await import('./about-page.tsx')).AboutSettingsTab)
