@@ -96,7 +96,7 @@ function start(): void {
   watchResume(powerMonitor, {
     dropConnections: () => mail.imap.dropConnections(),
     refresh() {
-      windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
+      windows.sendInBackground({ type: 'resumed' })
       updates.checkOnResume()
     }
   })

@@ -1,8 +1,9 @@
 import { Dexie } from 'dexie'
 import type { MoveTarget } from '../../bridge/mail.ts'
+import { lacksFolder, loadFolders } from '../mailbox/folders.ts'
 import { getBridge } from '../state/bridge.ts'
 import { newId } from '../state/new-id.ts'
-import { toastError } from '../state/toast-error.ts'
+import { toastAccountError, toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import {
@@ -150,11 +151,17 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
     await getBridge().mail.move({ accountId, folder, ...named, target })
   } catch (error) {
     await putBackRefused(moveId, taken).catch((failure: unknown) => console.error('[store]', failure))
-    toastError(error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
+    toastAccountError(
+      accountId,
+      error,
+      mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.'
+    )
     return 0
   } finally {
     await forgetStayingRows(db, departure, mails).catch((error: unknown) => console.error('[store]', error))
   }
+  // The server has made the folder for this move.
+  if (typeof target === 'string' && lacksFolder(accountId, target)) void loadFolders(accountId)
   await settleHeldMessages(db, moveId, taken).catch((error: unknown) => console.error('[store]', error))
   return mails.length
 }
