@@ -1,7 +1,7 @@
 import { Dexie } from 'dexie'
 import type { MoveTarget } from '../../bridge/mail.ts'
-import { lacksFolder, loadFolders } from '../mailbox/folders.ts'
 import { DRAFTS_STAY_MESSAGE } from '../../shared/gmail-labels.ts'
+import { lacksFolder, loadFolders } from '../mailbox/folders.ts'
 import { isKeptFrom } from '../mailbox/list-view.ts'
 import { getBridge } from '../state/bridge.ts'
 import { newId } from '../state/new-id.ts'
@@ -157,7 +157,11 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   } catch (error) {
     const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))
     await putBackRefused(moveId, taken, mails, stayed).catch((failure: unknown) => console.error('[store]', failure))
-    toastAccountError(accountId, error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
+    toastAccountError(
+      accountId,
+      error,
+      mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.'
+    )
     return 0
   } finally {
     await forgetStayingRows(db, departure, mails).catch((error: unknown) => console.error('[store]', error))
