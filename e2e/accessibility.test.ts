@@ -113,6 +113,26 @@ test.concurrent.for(Object.entries(SCREENS))('everyone can use %s', async ([, st
   await page.close()
 })
 
+test('a refused form is corrected without the mouse', async () => {
+  const page = await openDemo()
+  await page.evaluate(axeSource)
+  await press('Settings', 'Account', 'Add account', 'IMAP config')(page)
+  const dialog = page.getByRole('dialog').last()
+  const fields = { 'IMAP server': 'imap.example.org', 'SMTP server': 'smtp.example.org', Password: 'secret' }
+  for (const [label, text] of Object.entries(fields)) await dialog.getByLabel(label, { exact: true }).fill(text)
+  await dialog.getByLabel('Email address').fill('mara.lindqvist@gmail.example')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('alert').waitFor()
+  expect(await violations(page, 'light')).toEqual([])
+  expect(await violations(page, 'dark')).toEqual([])
+
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.type('mara@example.org')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: /^Edit mara@example.org/ }).waitFor()
+  await page.close()
+})
+
 test('the keyboard keeps its place when what it was on goes away', async () => {
   const page = await openDemo()
   const steps = [

@@ -99,7 +99,7 @@ function start(): void {
   watchResume(powerMonitor, {
     dropConnections: () => mail.imap.dropConnections(),
     refresh() {
-      windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
+      windows.sendInBackground({ type: 'resumed' })
       updates.checkOnResume()
       void calendars.sync.run()
     }

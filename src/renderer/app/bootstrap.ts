@@ -17,7 +17,7 @@ import { recategorizeCache } from '../store/recategorize-cache.ts'
 import { startBackfill } from '../sync/backfill.ts'
 import { finishHeldMoves } from '../sync/move-messages.ts'
 import { syncAll } from '../sync/sync-all.ts'
-import { refreshMail, syncSentFolders } from '../sync/sync-folders.ts'
+import { refreshUnasked, syncSentFolders } from '../sync/sync-folders.ts'
 import { startSyncSchedule } from '../sync/sync-schedule.ts'
 import { listenForAppCommands } from './commands/desktop-commands.ts'
 import { trackFullScreen } from './full-screen.ts'
@@ -68,7 +68,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   void syncing.finally(() => {
     if (!stopped) stops.push(startBackfill())
   })
-  stops.push(startSyncSchedule(refreshMail))
+  stops.push(startSyncSchedule(refreshUnasked))
 
   return () => {
     stopped = true
