@@ -5,6 +5,7 @@ import { serveAgentTools } from '../agents/serve-tools.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
+import { startAutoDigests } from '../insights/auto-digests.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -36,12 +37,14 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   const stops = [
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
+    startAutoDigests(),
     listenForUpdateEvents(),
     listenForAgentEvents(),
     listenForRefusedCopies(),
     trackFullScreen(desktop)
   ]
   void markGraphicsCard(desktop)
+  void bridge.ai.getAccount().then(setAi)
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
 
   // All of it settles before a failure is reported, or the first sync would see no accounts.
