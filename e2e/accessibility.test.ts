@@ -56,7 +56,22 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'a reply': [open('Checklist for the lamp test'), press('Reply', 'Cc', 'Formatting'), press('Minimize')],
   'the settings': [
     press('Settings', 'Account', /^Edit .+gmail/),
-    ...['Notification', 'Inbox', 'Composing', 'Safety', 'Shortcuts', 'Advanced', 'About'].map((title) => press(title))
+    ...['Notification', 'Inbox', 'Composing', 'Safety', 'MCP', 'Shortcuts', 'Advanced', 'About'].map((title) =>
+      press(title)
+    )
+  ],
+  'the calendar': [
+    press(/^Show sidebar/, 'Calendar'),
+    press('Calendars', 'Add calendar…'),
+    async (page) => {
+      await page.getByLabel('Calendar address').fill('team.example/all.ics')
+      await press('Add calendar', /^Design review/)(page)
+    },
+    press('New schedule'),
+    async (page) => {
+      await page.getByLabel('Schedule', { exact: true }).fill('Water the plants')
+      await press('Create schedule', 'Month', 'Calendars')(page)
+    }
   ],
   'a question': [press('Settings', 'Account', /^More options for .+gmail/), open('Remove Account…')],
   'adding an account': [

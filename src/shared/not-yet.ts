@@ -4,7 +4,6 @@
  */
 export const NOT_YET = [
   'view:dashboard',
-  'view:todo',
   'view:replies',
   'view:label',
   'smart-labels',
@@ -14,7 +13,6 @@ export const NOT_YET = [
   'ai-account',
   'translation',
   'text-selection',
-  'agent-access',
   'welcome'
 ] as const
 

@@ -1,5 +1,8 @@
 import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
 import { refreshAccounts } from '../accounts/refresh-accounts.ts'
+import { listenForAgentEvents, loadAgentState } from '../agents/agent-state.ts'
+import { serveAgentTools } from '../agents/serve-tools.ts'
+import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
 import { useApp } from '../state/app.ts'
@@ -34,6 +37,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
     listenForUpdateEvents(),
+    listenForAgentEvents(),
     listenForRefusedCopies(),
     trackFullScreen(desktop)
   ]
@@ -41,7 +45,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
 
   // All of it settles before a failure is reported, or the first sync would see no accounts.
-  const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState()])
+  const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState(), loadAgentState()])
   const failed = loads.find((load) => load.status === 'rejected')
   if (!failed) await forgetRemovedAccounts()
   try {
@@ -56,6 +60,8 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     console.error('[pelliwick] Could not finish the moves of the last run.', error)
   })
   setReady(true)
+  stops.push(serveAgentTools())
+  stops.push(startCalendarSync())
 
   let stopped = false
   const syncing = startSyncing()

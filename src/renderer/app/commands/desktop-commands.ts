@@ -1,4 +1,5 @@
 import type { AppCommand } from '../../../bridge/system.ts'
+import { refreshCalendarsWithMail } from '../../calendar/subscriptions/refresh-feeds.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
 import { archive, trash } from '../../mail-actions/move.ts'
@@ -27,7 +28,10 @@ const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
   'keyboard-shortcuts': () => useUi.getState().openSettings('shortcuts'),
   'add-account': () => useUi.getState().setAddAccountOpen(true),
   search: focusSearch,
-  refresh: refreshMail,
+  refresh() {
+    void refreshCalendarsWithMail()
+    return refreshMail()
+  },
   'toggle-sidebar': () => useUi.getState().toggleSidebar()
 }
 
