@@ -16,6 +16,7 @@ const NEW_PAGE_TIMEOUT_MS = 45_000
 
 /** What the program asked of the system. */
 export type SystemEvent =
+  | { readonly type: 'copied'; readonly text: string }
   | { readonly type: 'menu'; readonly labels: readonly string[] }
   | { readonly type: 'proposed'; readonly path: string }
   | { readonly type: 'proxied'; readonly url: string }
@@ -34,6 +35,8 @@ export interface Desktop {
   readonly userData: string
   /** What the program opened, oldest first. */
   readonly opened: readonly string[]
+  /** What the main process put on the clipboard, oldest first. */
+  readonly copied: readonly string[]
   /** The labels of the menus that it popped up, oldest first. */
   readonly menus: readonly (readonly string[])[]
   /** The notices it showed, oldest first. */
@@ -124,6 +127,9 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
         userData: folder,
         get opened() {
           return existsSync(openedFile) ? readFileSync(openedFile, 'utf8').split('\0').slice(0, -1) : []
+        },
+        get copied() {
+          return eventsOf('copied').map(({ text }) => text)
         },
         get menus() {
           return eventsOf('menu').map(({ labels }) => labels)

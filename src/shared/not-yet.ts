@@ -4,17 +4,14 @@
  */
 export const NOT_YET = [
   'view:dashboard',
-  'view:todo',
   'view:replies',
   'view:label',
   'smart-labels',
   'assistant',
-  'ai-summaries',
   'ai-writing',
   'ai-account',
   'translation',
   'text-selection',
-  'agent-access',
   'welcome'
 ] as const
 

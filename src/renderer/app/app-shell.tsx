@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { lazy, Suspense, useEffect, useRef } from 'react'
 import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
@@ -16,6 +16,8 @@ import { keepKeyboardPlace } from './keep-keyboard-place.ts'
 import { SidebarRail } from './rail.tsx'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import { Toasts } from './toasts.tsx'
+
+const TodoPane = lazy(async () => ({ default: (await import('../calendar/todo-pane.tsx')).TodoPane }))
 
 /** The whole window below the root. */
 export function AppShell() {
@@ -36,7 +38,7 @@ export function AppShell() {
       <div ref={frame} className="flex h-full">
         {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
         <main className="contents">
-          {!expanded && <MailListPane fill={!readerOpen} />}
+          {!expanded && <MiddlePane fill={!readerOpen} />}
           {readerOpen && <SafeReader />}
         </main>
       </div>
@@ -47,6 +49,11 @@ export function AppShell() {
       <ConfirmDialog />
     </>
   )
+}
+
+function MiddlePane({ fill }: { readonly fill: boolean }) {
+  const kind = useUi(({ view }) => view.kind)
+  return <Suspense>{kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />}</Suspense>
 }
 
 /** A mail that can't be shown leaves the rest of the window working. */

@@ -2,8 +2,13 @@ import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/account
 import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
+import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
+import { createUnavailableAgents } from './demo-agents.ts'
+import { createDemoCalendars } from './demo-calendars.ts'
+import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { createDemoSync } from './demo-sync.ts'
 
 declare const __APP_VERSION__: string
 
@@ -15,10 +20,11 @@ const notInPreview = async (): Promise<never> => {
 
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
+  const seedTime = Date.now()
   return {
     platform: 'web-demo',
     accounts: { ...createDemoAccounts(), ...createOAuthSettings() },
-    mail: createDemoMail(Date.now()),
+    mail: createDemoMail(seedTime),
     ai: {
       getAccount: async () => ({ signedIn: false }),
       signIn: notInPreview,
@@ -45,7 +51,7 @@ export function createDemoBridge(): Bridge {
       buyCredits: notInPreview,
       manageSubscription: notInPreview,
       onAccountChange: noEvents,
-      digest: notInPreview,
+      digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
       translate: notInPreview,
       editText: notInPreview,
@@ -58,38 +64,9 @@ export function createDemoBridge(): Bridge {
       cancelAssistant: nothing,
       onAssistantEvent: noEvents
     },
-    calendars: {
-      list: async () => [],
-      subscribe: notInPreview,
-      update: notInPreview,
-      unsubscribe: nothing,
-      fetch: notInPreview,
-      sync: async () => ({ state: 'off' }),
-      syncStatus: async () => ({ state: 'off' }),
-      onSyncEvent: noEvents
-    },
-    sync: {
-      pull: async () => ({ ok: false, reason: 'off' }),
-      push: async () => ({ ok: false, reason: 'off' })
-    },
-    agents: {
-      getState: async () => ({
-        enabled: false,
-        url: '',
-        status: { phase: 'off' },
-        tokenHint: '',
-        clients: [],
-        activity: []
-      }),
-      setEnabled: notInPreview,
-      resetToken: notInPreview,
-      changePort: notInPreview,
-      copyConnection: notInPreview,
-      onStateChange: noEvents,
-      serve: nothing,
-      onToolRequest: noEvents,
-      answer: nothing
-    },
+    calendars: createDemoCalendars(Date.now, async () => ({ signedIn: false })),
+    sync: createDemoSync(async () => ({ signedIn: false })),
+    agents: createUnavailableAgents(DEMO_AGENTS_MESSAGE),
     system: {
       async openExternal(url) {
         window.open(url, '_blank', 'noopener,noreferrer')

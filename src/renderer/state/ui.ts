@@ -14,7 +14,7 @@ import {
   toggleId
 } from './selection.ts'
 import type { SettingsTab } from './settings-tab.ts'
-import { MAX_TOASTS, TOAST_TTL_MS, type Toast } from './toasts.ts'
+import { TOAST_TTL_MS, type Toast, withToast } from './toasts.ts'
 import type { View } from './view.ts'
 
 export interface SubscriptionPrompt {
@@ -203,7 +203,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
 function showToast(toast: Omit<Toast, 'id'>): string {
   toastCount++
   const id = `toast-${toastCount}`
-  useUi.setState(({ toasts }) => ({ toasts: [...toasts, { ...toast, id }].slice(-MAX_TOASTS) }))
+  useUi.setState(({ toasts }) => ({ toasts: withToast(toasts, { ...toast, id }) }))
   return id
 }
 

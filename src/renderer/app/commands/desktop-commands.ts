@@ -1,4 +1,5 @@
 import type { AppCommand } from '../../../bridge/system.ts'
+import { refreshCalendarsWithMail } from '../../calendar/subscriptions/refresh-feeds.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
 import { archive, trash } from '../../mail-actions/move.ts'
@@ -7,7 +8,7 @@ import { getBridge } from '../../state/bridge.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
-import { refreshMail } from '../../sync/sync-folders.ts'
+import { refreshMail, refreshUnasked } from '../../sync/sync-folders.ts'
 import { focusSearch, runMailKey, takesMailKey } from './mail-keys.ts'
 import { isBlocked } from './on-screen.ts'
 
@@ -27,19 +28,23 @@ const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
   'keyboard-shortcuts': () => useUi.getState().openSettings('shortcuts'),
   'add-account': () => useUi.getState().setAddAccountOpen(true),
   search: focusSearch,
-  refresh: refreshMail,
+  refresh() {
+    void refreshCalendarsWithMail()
+    return refreshMail()
+  },
   'toggle-sidebar': () => useUi.getState().toggleSidebar()
 }
 
 /** The menus' own commands, by what the main process calls them. */
-const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command' | 'open-mail'>, string>> = {
-  'new-message': 'compose',
-  'open-settings': 'settings',
-  'show-shortcuts': 'keyboard-shortcuts',
-  'toggle-sidebar': 'toggle-sidebar',
-  'toggle-assistant': 'toggle-assistant',
-  'focus-search': 'search'
-}
+const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command' | 'open-mail' | 'resumed'>, string>> =
+  {
+    'new-message': 'compose',
+    'open-settings': 'settings',
+    'show-shortcuts': 'keyboard-shortcuts',
+    'toggle-sidebar': 'toggle-sidebar',
+    'toggle-assistant': 'toggle-assistant',
+    'focus-search': 'search'
+  }
 
 export async function runDesktopCommand(name: string): Promise<void> {
   if (isBlocked()) return
@@ -50,6 +55,8 @@ export async function runDesktopCommand(name: string): Promise<void> {
 
 export async function runAppCommand(command: AppCommand): Promise<void> {
   if (command.type === 'open-mail') await openNotifiedMail(command.mailId)
+  // Mail is due whatever dialog was left open.
+  else if (command.type === 'resumed') await refreshUnasked()
   else await runDesktopCommand(command.type === 'desktop-command' ? command.command : APP_COMMANDS[command.type])
 }
 

@@ -1,4 +1,5 @@
 const DIALOG = '[role="dialog"][data-state="open"], [role="alertdialog"]'
+const MAIL_LIST = '[data-testid="mail-list"]'
 
 /** Whether a dialog or menu waits for the user. The compose card is none: the window goes on beside it. */
 export function isBlocked(): boolean {
@@ -19,6 +20,10 @@ export function isInDialog(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]') !== null
 }
 
+export function isMailListShown(): boolean {
+  return document.querySelector(MAIL_LIST) !== null
+}
+
 export function isInMailList(target: Element | null = document.activeElement): boolean {
-  return target?.closest('[data-testid="mail-list"]') != null
+  return target?.closest(MAIL_LIST) != null
 }

@@ -5,7 +5,7 @@ import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
 import { makeMessage } from '../../testing/make-message.ts'
 import { until } from '../../testing/until.ts'
-import page from '../index.html?raw'
+import page from '../../index.html?raw'
 import { MailBody } from './mail-body.tsx'
 import { markedAs, UI_ATTR } from './quote-toggle.ts'
 
