@@ -106,6 +106,7 @@ test('the first line in view stays first when a mail opens beside the list and c
 })
 
 test('End and Home go the whole way', async () => {
+  await expect.poll(() => useUi.getState().visibleIds.length).toBe(300)
   row(300).element().closest('button')?.focus()
   await userEvent.keyboard('{End}')
   await expect.poll(() => isInView(1)).toBe(true)

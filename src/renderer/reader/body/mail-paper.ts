@@ -14,7 +14,9 @@ export function keepPaper(body: HTMLElement): HTMLElement {
   const sheet = body.ownerDocument.createElement('div')
   if (direction !== '') sheet.dir = direction
   if (dark) {
-    sheet.style.cssText = `color: #fff; ${body.style.cssText}`
+    sheet.style.cssText = body.style.cssText
+    // No light colour unless the mail names one: its text may stand on a white sheet.
+    sheet.style.color ||= body.getAttribute('text') ?? ''
     sheet.style.backgroundColor = paper
   }
   while (body.firstChild) sheet.append(body.firstChild)

@@ -6,6 +6,8 @@ const SETTINGS = {
   RETURN_DOM: true,
   // Some senders put their style sheets in the head; these have to come along.
   FORCE_BODY: true,
+  // The colour of the text, as old mail names it on its body.
+  ADD_ATTR: ['text'],
   FORBID_TAGS: ['form', 'input', 'button', 'textarea', 'select', 'meta', 'base', 'link'],
   FORBID_ATTR: ['srcset', UI_ATTR, TURN_ATTRIBUTE, ABSENT_ATTRIBUTE]
 } as const satisfies Config
