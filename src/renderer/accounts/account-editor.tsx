@@ -15,7 +15,7 @@ import {
   usesPassword
 } from './account-edit.ts'
 import { BRAND } from './add-account-step.ts'
-import { ErrorNote } from './error-note.tsx'
+import { ErrorNote } from '../kit/error-note.tsx'
 import { saveAccountSettings } from './save-account-settings.ts'
 import { ServerFields } from './server-fields.tsx'
 

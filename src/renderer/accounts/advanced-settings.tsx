@@ -5,7 +5,7 @@ import { pillTinted, rowSeparator } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { BRAND } from './add-account-step.ts'
-import { ErrorNote } from './error-note.tsx'
+import { ErrorNote } from '../kit/error-note.tsx'
 import { ProviderBadge, RegistrationForm } from './registration-form.tsx'
 
 /** For organisations that want to see their own app registration when people sign in. */

@@ -6,8 +6,8 @@ import { SettingsCard, SettingsField } from '../kit/settings-widgets.tsx'
 import { cardField, linkButton, pillPrimary, pillTinted } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { BRAND } from './add-account-step.ts'
-import { ErrorNote } from './error-note.tsx'
-import { useRequest } from './use-request.ts'
+import { ErrorNote } from '../kit/error-note.tsx'
+import { useRequest } from '../state/use-request.ts'
 
 const REGISTRATION_HINT: Readonly<Record<OAuthProvider, string>> = {
   gmail: 'An OAuth client registered in Google Cloud as a Desktop app.',
