@@ -7,7 +7,7 @@ import manifest from '../package.json' with { type: 'json' }
 
 const root = new URL('..', import.meta.url).pathname
 
-/** Who this build is to the providers. Without it, users register a client of their own before a browser sign-in. */
+/** Who this build is to the providers, and where its AI service is. Without them, users bring a client and a key of their own. */
 function fromEnvironment(name: string): string {
   return JSON.stringify(process.env[name] ?? '')
 }
@@ -20,6 +20,7 @@ function nodeProgram(name: string, entry: string): InlineConfig {
     logLevel: 'warn',
     define: {
       __APP_VERSION__: JSON.stringify(manifest.version),
+      __SERVICE_URL__: fromEnvironment('PELLIWICK_SERVICE_URL'),
       __GOOGLE_CLIENT_ID__: fromEnvironment('PELLIWICK_GOOGLE_CLIENT_ID'),
       __GOOGLE_CLIENT_SECRET__: fromEnvironment('PELLIWICK_GOOGLE_CLIENT_SECRET'),
       __MICROSOFT_CLIENT_ID__: fromEnvironment('PELLIWICK_MICROSOFT_CLIENT_ID')

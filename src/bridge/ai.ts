@@ -1,13 +1,26 @@
 import type { MailCategory } from '../shared/categorize.ts'
 import type { MailAddress } from '../shared/email-address.ts'
 import type { CalendarInvite } from '../shared/mail-message.ts'
+import type { AiKeyProvider, OwnKeyInput } from '../shared/own-key.ts'
 
-export type AiPlan = 'free' | 'member' | 'pro' | 'ultra'
-export type AiPaidPlan = 'pro' | 'ultra'
-export type AiKeyProvider = 'openai' | 'custom'
+export type { AiKeyProvider, OwnKeyInput }
 
-export type TargetLanguage =
-  'English' | 'Simplified Chinese' | 'Traditional Chinese' | 'Japanese' | 'Korean' | 'French' | 'German' | 'Spanish'
+export const AI_PAID_PLANS = ['pro', 'ultra'] as const
+export const AI_PLANS = ['free', 'member', ...AI_PAID_PLANS] as const
+export type AiPlan = (typeof AI_PLANS)[number]
+export type AiPaidPlan = (typeof AI_PAID_PLANS)[number]
+
+export const TARGET_LANGUAGES = [
+  'English',
+  'Simplified Chinese',
+  'Traditional Chinese',
+  'Japanese',
+  'Korean',
+  'French',
+  'German',
+  'Spanish'
+] as const
+export type TargetLanguage = (typeof TARGET_LANGUAGES)[number]
 export type SummaryLanguage = 'auto' | TargetLanguage
 
 export interface AiQuota {
@@ -57,14 +70,6 @@ export interface MailboxOption {
   readonly accountId: string
   readonly email: string
   readonly via: 'google' | 'code'
-}
-
-export interface OwnKeyInput {
-  readonly provider: AiKeyProvider
-  readonly baseUrl?: string
-  readonly model: string
-  /** Absent keeps the saved key. */
-  readonly apiKey?: string
 }
 
 export interface Price {

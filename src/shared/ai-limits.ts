@@ -1,5 +1,22 @@
 /** The most that AI requests carry, in characters where nothing else is said. Both processes keep to it. */
 
+/** The fields of a mail in any request. Mail knows no such limits, so the page cuts it to these. */
+export const AI_MAIL_LIMITS = {
+  id: 2000,
+  /** A subject, and whatever else is one line. */
+  line: 5000,
+  /** Each of an address's name and mailbox. */
+  address: 500,
+  recipients: 1000,
+  body: 10_000_000,
+  inviteDescription: 1_000_000,
+  inviteMethod: 50,
+  userName: 200
+} as const
+
+/** The smart labels that a digest chooses from. */
+export const AI_LABEL_LIMITS = { count: 200, id: 200, name: 200, description: 2000 } as const
+
 /** Mails in one label discovery, and the text of each. */
 export const MAX_LABEL_SAMPLE_MAILS = 120
 export const MAX_LABEL_SAMPLE_TEXT = 800
@@ -8,6 +25,7 @@ export const MAX_TRANSLATE_CHUNK_CHARS = 6000
 export const MAX_TEXT_EDIT_CHARS = 6000
 export const MAX_TEXT_EDIT_INSTRUCTION_CHARS = 2000
 export const MAX_EXPLAIN_CHARS = 3000
+export const MAX_EXPLAIN_CONTEXT_CHARS = 2000
 
 /** Changes in one push of the account sync. */
 export const MAX_ACCOUNT_SYNC_CHANGES = 100

@@ -10,3 +10,8 @@ export function cutText(text: string, length: number): string {
 export function shortenText(text: string, length: number): string {
   return text.length <= length ? text : `${cutText(text, length - 1).trimEnd()}…`
 }
+
+/** The text on one line, with single blanks between its words. */
+export function squashWhitespace(text: string): string {
+  return text.replace(/\s+/g, ' ').trim()
+}

@@ -1,17 +1,7 @@
-import type { SummaryLanguage, TargetLanguage } from '../../bridge/ai.ts'
+import { type SummaryLanguage, TARGET_LANGUAGES, type TargetLanguage } from '../../bridge/ai.ts'
 
 export type { SummaryLanguage, TargetLanguage }
-
-export const TARGET_LANGUAGES: readonly TargetLanguage[] = [
-  'English',
-  'Simplified Chinese',
-  'Traditional Chinese',
-  'Japanese',
-  'Korean',
-  'French',
-  'German',
-  'Spanish'
-]
+export { TARGET_LANGUAGES }
 
 const TAGS: Readonly<Record<TargetLanguage, string>> = {
   English: 'en',
