@@ -1,7 +1,10 @@
 import { join } from 'node:path'
 import { app, autoUpdater, shell } from 'electron'
 import { IPC } from '../bridge/channels.ts'
+import { registerAiIpc } from './ai/ai-requests.ts'
+import { AiService } from './ai/ai-service.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
+import { resolveServiceUrl } from './ai/service-url.ts'
 import { registerMailIpc } from './mail/mail-requests.ts'
 import { createMailServices, type MailServices, shutdownMailServices } from './mail/mail-services.ts'
 import { attachmentActions, clearAttachmentPreviews } from './shell/system-attachments.ts'
@@ -28,6 +31,7 @@ interface Surroundings {
 /** Those that have to be started and stopped. */
 export interface Services {
   readonly mail: MailServices
+  readonly ai: AiService
   readonly updates: UpdateService
 }
 
@@ -54,18 +58,27 @@ export function registerServices({ ipc, windows, prepareForInstall }: Surroundin
   })
   registerMailIpc(ipc, mail)
 
+  const ai = new AiService({
+    secrets,
+    serviceUrl: resolveServiceUrl(process.env, { packaged: app.isPackaged }),
+    language: () => app.getLocale(),
+    announce: (account) => sendToAllWindows(IPC.aiAccountEvent, account)
+  })
+  registerAiIpc(ipc, ai)
+
   const updates = createUpdateService(prepareForInstall)
   registerUpdateIpc(ipc, updates)
 
   registerSystemIpc(ipc, windows)
 
-  services = { mail, updates }
+  services = { mail, ai, updates }
   return services
 }
 
 /** Ends what runs; how long a quit waits for it is the lifecycle's business. */
 export async function shutdownCleanup(): Promise<void> {
   services?.updates.stop()
+  services?.ai.cancelAllRuns()
   await Promise.allSettled([clearAttachmentPreviews(), services && shutdownMailServices(services.mail)])
 }
 

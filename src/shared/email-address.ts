@@ -24,6 +24,11 @@ export function isValidEmail(value: string): boolean {
   return labels.length >= 2 && labels.every((label) => DOMAIN_LABEL.test(label)) && TLD.test(last)
 }
 
+/** An address as one compares it. */
+export function emailKey(email: string): string {
+  return email.trim().toLowerCase()
+}
+
 /** A domain with letters of other alphabets in its `xn--…` form: mail is sent to that, and it can't deceive. */
 export function withAsciiDomain(email: string): string {
   const at = email.lastIndexOf('@') + 1
@@ -33,7 +38,7 @@ export function withAsciiDomain(email: string): string {
 }
 
 export function sameEmail(a: string, b: string): boolean {
-  return a.trim().toLowerCase() === b.trim().toLowerCase()
+  return emailKey(a) === emailKey(b)
 }
 
 /** The text before the first "@", which names a person well enough where no name is known. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import type { UpdateAccountInput } from '../../bridge/accounts.ts'
+import { ACCOUNT_UNKNOWN } from '../../shared/account-gone.ts'
 import { nameFromEmail, sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isImapProvider, PROVIDER_PRESETS, providerLabel } from '../../shared/providers.ts'
@@ -71,7 +72,7 @@ export class AccountService {
 
   get(accountId: string): MailAccount {
     const account = this.list().find(({ id }) => id === accountId)
-    if (!account) throw new UserFacingError('This account no longer exists. It may have been removed.')
+    if (!account) throw new UserFacingError(ACCOUNT_UNKNOWN)
     return account
   }
 

@@ -2,12 +2,9 @@ const MEBIBYTE = 1024 * 1024
 
 /** The HTML or the text of an outgoing message. */
 export const MAX_OUTGOING_BODY_CHARS = 20_000_000
-export const MAX_MESSAGE_ID_CHARS = 998
-export const MAX_REFERENCES = 20
 
 /** The largest message that is downloaded for its files or inline images. */
 export const MAX_ATTACHMENT_MESSAGE_BYTES = 60 * MEBIBYTE
-export const MAX_INLINE_CIDS = 500
 
 /** What one sync, or one page of older mail, fetches at most. */
 export const DEFAULT_SYNC_LIMITS = {

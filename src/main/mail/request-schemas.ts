@@ -20,17 +20,11 @@ import {
 } from '../../shared/attachment-limits.ts'
 import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar/calendar-invite.ts'
 import { isValidEmail, type MailAddress, withAsciiDomain } from '../../shared/email-address.ts'
-import { splitMessageIds } from '../../shared/mail-ids.ts'
+import { MAX_INLINE_CIDS, MAX_MESSAGE_ID_CHARS } from '../../shared/mail-limits.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { safeFilename } from '../../shared/safe-filename.ts'
-import {
-  MAX_INLINE_CIDS,
-  MAX_MESSAGE_ID_CHARS,
-  MAX_OUTGOING_BODY_CHARS,
-  MAX_PAGE_SIZE,
-  MAX_RECONCILED,
-  MAX_REFERENCES
-} from './limits.ts'
+import { trimReferences } from '../../shared/trim-references.ts'
+import { MAX_OUTGOING_BODY_CHARS, MAX_PAGE_SIZE, MAX_RECONCILED } from './limits.ts'
 
 const MAX_UID = 0xffff_ffff
 const MAX_LISTED_MESSAGES = 10_000
@@ -190,17 +184,11 @@ export const sendRequestSchema = z
   .transform(({ inReplyTo, references, ...request }) => ({
     ...request,
     ...(isUsableMessageId(inReplyTo) && { inReplyTo }),
-    ...(references && { references: trimReferences(references) })
+    ...(references && { references: trimReferences(references.filter(isUsableMessageId)) })
   })) satisfies z.ZodType<SendRequest>
 
 function isUsableMessageId(value: unknown): value is string {
   return typeof value === 'string' && value.length <= MAX_MESSAGE_ID_CHARS && /^\S+$/.test(value)
-}
-
-/** The thread's first message and the latest ones before this one. */
-function trimReferences(references: readonly unknown[]): string[] {
-  const ids = references.filter(isUsableMessageId).flatMap(splitMessageIds).filter(isUsableMessageId)
-  return ids.length > MAX_REFERENCES ? [...ids.slice(0, 1), ...ids.slice(1 - MAX_REFERENCES)] : ids
 }
 
 const calendarInviteSchema = z.object({

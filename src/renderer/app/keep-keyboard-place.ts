@@ -1,9 +1,8 @@
-import { findMailRow } from '../state/mail-row.ts'
+import { findMailRow, MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
 import { isBlocked, topmostDialog } from './commands/on-screen.ts'
 
-const ROW = '[data-testid="mail-row"]'
-const TAB_STOP = `${ROW}[tabindex="0"]`
+const TAB_STOP = `${MAIL_ROW}[tabindex="0"]`
 
 /** So long a row may take to be drawn, once the list has been told to scroll to it. */
 const MAX_FRAMES = 12
@@ -32,15 +31,15 @@ export function keepKeyboardPlace(): () => void {
   const goBack = () => {
     const scope = topmostDialog() ?? document.body
     const previous = visited.findLast(
-      (element) => element.matches(ROW) || (scope.contains(element) && !isGone(element))
+      (element) => element.matches(MAIL_ROW) || (scope.contains(element) && !isGone(element))
     )
-    if (previous && !previous.matches(ROW)) previous.focus()
+    if (previous && !previous.matches(MAIL_ROW)) previous.focus()
     else goToMail()
   }
 
   const onFocusIn = ({ target }: FocusEvent) => {
     if (!(target instanceof HTMLElement) || isDialog(target)) return
-    const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(ROW)))
+    const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(MAIL_ROW)))
     visited = [...others, target].slice(-MAX_VISITED)
   }
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
@@ -71,7 +70,7 @@ export function keepKeyboardPlace(): () => void {
 
 /** Nothing has the focus, or what is about to go: the row or the text of the mail before. */
 function isLeftBehind(focused: Element | null): boolean {
-  return focused === null || focused.matches(`body, iframe, [data-mail-list-scroll], ${ROW}`)
+  return focused === null || focused.matches(`body, iframe, [data-mail-list-scroll], ${MAIL_ROW}`)
 }
 
 /** The open mail's row, or the one that the Tab key would reach; when none comes, the text or the empty list. */

@@ -1,4 +1,5 @@
 import type { MailAddress } from '../../shared/email-address.ts'
+import { emailKey } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 
 /** Writing to someone tells more than hearing from them. */
@@ -28,11 +29,11 @@ export interface ContactBook {
 }
 
 export function createContactBook(own: readonly string[]): ContactBook {
-  const ownAddresses = new Set(own.map(normalizeEmail))
+  const ownAddresses = new Set(own.map(emailKey))
   const people = new Map<string, Correspondent>()
 
   const count = (address: MailAddress, weight: number, date: number) => {
-    const key = normalizeEmail(address.email)
+    const key = emailKey(address.email)
     if (key === '' || ownAddresses.has(key) || NO_REPLY.test(key)) return
     const known = people.get(key)
     const name = known?.address.name || address.name
@@ -46,7 +47,7 @@ export function createContactBook(own: readonly string[]): ContactBook {
   return {
     add(messages) {
       for (const { from, to, cc, date, category, hasListUnsubscribe } of messages) {
-        if (ownAddresses.has(normalizeEmail(from.email))) {
+        if (ownAddresses.has(emailKey(from.email))) {
           for (const recipient of [...to, ...cc]) count(recipient, SENT_WEIGHT, date)
         } else if (!hasListUnsubscribe && category !== 'promotions') {
           count(from, RECEIVED_WEIGHT, date)
@@ -73,7 +74,7 @@ export function suggestContacts(
   for (const contact of contacts) {
     if (found.length === limit) break
     const { name = '', email } = contact.address
-    if (!taken.has(normalizeEmail(email)) && (hasWordLike(name, wanted) || hasWordLike(email, wanted))) {
+    if (!taken.has(emailKey(email)) && (hasWordLike(name, wanted) || hasWordLike(email, wanted))) {
       found.push(contact)
     }
   }
@@ -87,8 +88,4 @@ function hasWordLike(text: string, start: string): boolean {
   if (position <= 0 || SEPARATOR.test(start)) return position === 0
   while (position > 0 && !SEPARATOR.test(lowered.charAt(position - 1))) position = lowered.indexOf(start, position + 1)
   return position > 0
-}
-
-export function normalizeEmail(email: string): string {
-  return email.trim().toLowerCase()
 }

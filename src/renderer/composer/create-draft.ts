@@ -1,5 +1,6 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { AttachmentMeta, MailMessage } from '../../shared/mail-message.ts'
+import { trimReferences } from '../../shared/trim-references.ts'
 import { textToHtml } from '../kit/html-text.ts'
 import { formatAddress } from '../kit/people.ts'
 import { visibleAttachments } from '../kit/visible-attachments.ts'
@@ -9,7 +10,6 @@ import { forwardSubject, replySubject } from '../store/subjects.ts'
 import type { ComposeDraft, ForwardedFile } from './compose-draft.ts'
 import { quotedMessage } from './quote.ts'
 import { type Recipients, replyRecipients } from './reply-recipients.ts'
-import { trimReferences } from './trim-references.ts'
 
 export function createDraft(accountId: string): ComposeDraft {
   return {

@@ -1,5 +1,6 @@
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
+import { allRowPages } from '../store/row-pages.ts'
 import { type Contact, createContactBook } from './contacts.ts'
 
 const FRESH_MS = 300_000
@@ -23,11 +24,6 @@ export function loadContacts(): Promise<readonly Contact[]> {
 
 async function readContacts(): Promise<readonly Contact[]> {
   const book = createContactBook(useApp.getState().accounts.map(({ email }) => email))
-  let lastId = ''
-  for (;;) {
-    const rows = await db.messages.where('id').above(lastId).limit(ROWS_AT_A_TIME).toArray()
-    book.add(rows)
-    lastId = rows.at(-1)?.id ?? lastId
-    if (rows.length < ROWS_AT_A_TIME) return book.contacts()
-  }
+  for await (const rows of allRowPages(db, ROWS_AT_A_TIME)) book.add(rows)
+  return book.contacts()
 }

@@ -1,6 +1,6 @@
 import type { MailAddress } from '../../shared/email-address.ts'
+import { emailKey } from '../../shared/email-address.ts'
 import { formatAddress, parseAddressList } from '../kit/people.ts'
-import { normalizeEmail } from './contacts.ts'
 
 /** The address being typed: all after the last comma or semicolon that isn't part of a quoted name. */
 export function recipientToken(field: string): { readonly start: number; readonly text: string } {
@@ -22,5 +22,5 @@ export function withSuggestion(field: string, address: MailAddress): string {
 
 /** Who is in the field already, by address. */
 export function takenAddresses(field: string): ReadonlySet<string> {
-  return new Set(parseAddressList(field).addresses.map(({ email }) => normalizeEmail(email)))
+  return new Set(parseAddressList(field).addresses.map(({ email }) => emailKey(email)))
 }

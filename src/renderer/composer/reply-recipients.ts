@@ -1,4 +1,5 @@
 import type { MailAddress } from '../../shared/email-address.ts'
+import { emailKey } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 
 type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'>
@@ -14,14 +15,14 @@ const NOBODY = 'undisclosed-recipients:;'
 /** Whom an answer goes to. The user's own addresses are left out, save for mail they wrote to themselves. */
 export function replyRecipients(mail: Addressed, own: readonly string[], all: boolean): Recipients {
   const target = mail.replyTo.length > 0 ? mail.replyTo : [mail.from]
-  const ownAddresses = new Set(own.map(normalize))
-  const sentByUser = target.every(({ email }) => ownAddresses.has(normalize(email)))
+  const ownAddresses = new Set(own.map(emailKey))
+  const sentByUser = target.every(({ email }) => ownAddresses.has(emailKey(email)))
   const names = namesByAddress([mail.from, ...mail.to, ...mail.cc, ...mail.replyTo])
 
   const taken = new Set([...ownAddresses, '', NOBODY])
   const choose = (addresses: readonly MailAddress[]): readonly MailAddress[] =>
     addresses.flatMap((address) => {
-      const key = normalize(address.email)
+      const key = emailKey(address.email)
       if (taken.has(key)) return []
       taken.add(key)
       return [withName(address, names)]
@@ -39,21 +40,17 @@ export function hasOthersToReplyTo(mail: Addressed, own: readonly string[]): boo
   return count(replyRecipients(mail, own, true)) > count(replyRecipients(mail, own, false))
 }
 
-function normalize(email: string): string {
-  return email.trim().toLowerCase()
-}
-
 /** The first name that any header gives an address. */
 function namesByAddress(addresses: readonly MailAddress[]): ReadonlyMap<string, string> {
   const names = new Map<string, string>()
   for (const { name, email } of addresses) {
-    const key = normalize(email)
+    const key = emailKey(email)
     if (name?.trim() && !names.has(key)) names.set(key, name)
   }
   return names
 }
 
 function withName({ name, email }: MailAddress, names: ReadonlyMap<string, string>): MailAddress {
-  const known = name?.trim() ? name : names.get(normalize(email))
+  const known = name?.trim() ? name : names.get(emailKey(email))
   return known === undefined ? { email: email.trim() } : { name: known, email: email.trim() }
 }

@@ -1,5 +1,6 @@
 import type { UpdateAccountInput } from '../../bridge/accounts.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
+import { ACCOUNT_UNKNOWN } from '../../shared/account-gone.ts'
 import { nameFromEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { MAX_ACCOUNT_LABEL_LENGTH, MAX_SENDER_NAME_LENGTH, PROVIDER_PRESETS } from '../../shared/providers.ts'
@@ -41,7 +42,7 @@ export function createDemoAccounts(): Pick<
     },
     async update(input) {
       const previous = accounts.find(({ id }) => id === input.accountId)
-      if (!previous) throw new Error('This account no longer exists. It may have been removed.')
+      if (!previous) throw new Error(ACCOUNT_UNKNOWN)
       const changed = applyChanges(previous, input)
       accounts = accounts.map((account) => (account.id === changed.id ? changed : account))
       return changed

@@ -1,3 +1,4 @@
+import { emailKey } from '../../shared/email-address.ts'
 import { db } from '../store/database.ts'
 
 const DASHBOARD_ACTIVITY_KEY = 'dashboard-activity'
@@ -81,7 +82,7 @@ function parseEvent(value: unknown): ActivityEvent | undefined {
   const { id, kind, at, accountId, accountEmail } = value
   if (typeof id !== 'string' || id === '' || !isActivityKind(kind)) return undefined
   if (typeof at !== 'number' || !Number.isFinite(at) || at < 0) return undefined
-  const email = typeof accountEmail === 'string' ? accountEmail.trim().toLowerCase() : ''
+  const email = typeof accountEmail === 'string' ? emailKey(accountEmail) : ''
   return {
     id,
     kind,

@@ -1,3 +1,4 @@
+import { emailKey } from '../../shared/email-address.ts'
 import { db } from '../store/database.ts'
 import { hasThreadableMessageId } from './reply-rules.ts'
 
@@ -18,7 +19,7 @@ export async function removeReplyDraftFor(account: string, messageId: string): P
 
 /** Names the reply to one mail in one mailbox, the same on each of the user's devices. */
 async function replyDraftKey(account: string, messageId: string): Promise<string> {
-  const name = new TextEncoder().encode(`${account.trim().toLowerCase()}\n${messageId.trim()}`)
+  const name = new TextEncoder().encode(`${emailKey(account)}\n${messageId.trim()}`)
   const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', name))
   return btoa(String.fromCharCode(...digest))
     .replaceAll('+', '-')

@@ -31,7 +31,8 @@ export function MenuContent({ align = 'end', side = 'bottom', className = '', ..
 }
 
 export interface MenuItemProps extends MenuRowProps {
-  readonly onSelect?: () => void
+  /** Preventing the event's default keeps the menu open. */
+  readonly onSelect?: (event: Event) => void
   readonly disabled?: boolean
   /** One level of a folder tree each. */
   readonly indent?: number

@@ -1,20 +1,17 @@
-import { Archive, MailOpen, Pin, PinOff, Trash2, X } from 'lucide-react'
-import type { MoveTarget } from '../../bridge/mail.ts'
+import { X } from 'lucide-react'
 import { IconButton } from '../kit/icon-button.tsx'
-import { CheckMark, UnreadIcon } from '../kit/marks.tsx'
+import { CheckMark } from '../kit/marks.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { ToolbarGroup } from '../kit/toolbar-group.tsx'
+import { type BulkAction, labelWithKey, menuLabelOf } from '../mail-actions/mail-action.ts'
+import { archive, moveTo, trash } from '../mail-actions/move.ts'
+import { pinActionFor } from '../mail-actions/pin.ts'
+import { readActionFor } from '../mail-actions/read-mark.ts'
 import type { ListRow } from '../mailbox/conversations.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
-import type { MessageRow } from '../store/message-row.ts'
-import {
-  checkedMessages,
-  moveManyOutOfList,
-  setConversationsPinned,
-  setConversationsSeen
-} from '../sync/conversation-actions.ts'
+import { checkedMessages } from '../sync/conversation-actions.ts'
 import { MoveMenu } from './move-menu.tsx'
 
 const MAX_SHOWN_COUNT = 999
@@ -26,34 +23,18 @@ const closeRanks = '[&>[role=toolbar]]:min-w-0 [&>[role=toolbar]>*]:min-w-0 [&>[
 export function BulkActionBar({ rows, fill }: { readonly rows: readonly ListRow[]; readonly fill: boolean }) {
   const ids = useUi(({ checked }) => checked.ids)
   const checked = rows.filter(({ id }) => ids.has(id))
-  const anyUnread = checked.some(({ flags }) => !flags.seen)
-  const allPinned = checked.length > 0 && checked.every(({ pinnedAt }) => pinnedAt !== undefined)
-  const move = (target: MoveTarget) => onChecked((messages) => moveManyOutOfList(messages, target))
+  const readAction = readActionFor(checked)
   return (
     <header
       className={`drag-region flex h-[68px] shrink-0 items-center gap-2 px-3 ${closeRanks} ${fill ? 'pr-window-controls' : ''}`}
     >
       <SelectAll count={checked.length} all={checked.length > 0 && checked.length === rows.length} />
       <ToolbarGroup label="Checked mail">
-        <MoveMenu rows={checked} onMove={(path) => move({ path })()} />
-        <IconButton label="Archive (E)" onClick={move('archive')}>
-          <Archive size={18} strokeWidth={1.8} />
-        </IconButton>
-        <IconButton label="Delete (#)" onClick={move('trash')}>
-          <Trash2 size={18} strokeWidth={1.8} />
-        </IconButton>
-        <IconButton
-          label={anyUnread ? 'Mark as Read' : 'Mark as Unread (U)'}
-          onClick={onChecked((messages) => setConversationsSeen(messages, anyUnread))}
-        >
-          {anyUnread ? <MailOpen size={18} strokeWidth={1.8} /> : <UnreadIcon />}
-        </IconButton>
-        <IconButton
-          label={allPinned ? 'Unpin' : 'Pin'}
-          onClick={onChecked((messages) => setConversationsPinned(messages, !allPinned))}
-        >
-          {allPinned ? <PinOff size={18} strokeWidth={1.8} /> : <Pin size={18} strokeWidth={1.8} />}
-        </IconButton>
+        <MoveMenu rows={checked} onMove={(path) => runOnChecked(moveTo(path))} />
+        <BulkButton action={archive} />
+        <BulkButton action={trash} />
+        <BulkButton action={readAction} label={menuLabelOf(readAction)} />
+        <BulkButton action={pinActionFor(checked)} />
       </ToolbarGroup>
       <IconButton
         label="Cancel selection (Esc)"
@@ -86,9 +67,15 @@ function SelectAll({ count, all }: { readonly count: number; readonly all: boole
   )
 }
 
-/** A click handler that acts on the checked mail as it is stored then. */
-function onChecked(action: (messages: readonly MessageRow[]) => Promise<unknown>): () => void {
-  return () => {
-    checkedMessages().then(action).catch(toastError)
-  }
+function BulkButton({ action, label }: { readonly action: BulkAction; readonly label?: string }) {
+  return (
+    <IconButton label={labelWithKey(action, label)} onClick={() => runOnChecked(action)}>
+      <action.icon size={18} strokeWidth={1.8} />
+    </IconButton>
+  )
+}
+
+/** Acts on the checked mail as it is stored now. */
+function runOnChecked(action: BulkAction): void {
+  checkedMessages().then(action.onChecked).catch(toastError)
 }

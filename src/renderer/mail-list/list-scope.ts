@@ -1,4 +1,5 @@
 import type { FolderLists, FolderReference } from '../mailbox/folders.ts'
+import { readyFolders } from '../mailbox/folders.ts'
 import type { MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import { INBOX } from '../store/mail-keys.ts'
@@ -25,7 +26,6 @@ export function olderMailFolders(
 export function isOutgoing(view: View, lists: FolderLists): boolean {
   if (view.kind === 'mailbox') return view.role === 'sent'
   if (view.kind !== 'folder') return false
-  const list = lists[view.accountId]
-  const folder = list?.status === 'ready' ? list.folders.find(({ path }) => path === view.folder) : undefined
+  const folder = readyFolders(lists, view.accountId).find(({ path }) => path === view.folder)
   return folder?.specialUse === 'sent' || folder?.specialUse === 'drafts'
 }

@@ -72,6 +72,7 @@ export function rowAttributes({
     type: 'button',
     tabIndex: tabStop ? 0 : -1,
     'data-testid': 'mail-row',
+    'data-mail-row': true,
     'data-mail-id': message.id,
     'data-unread': !message.flags.seen,
     'data-checked': checked || undefined,

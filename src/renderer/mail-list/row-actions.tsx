@@ -1,9 +1,10 @@
-import { MailOpen, Star, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { UnreadIcon } from '../kit/marks.tsx'
+import { labelWithKey, type MailAction } from '../mail-actions/mail-action.ts'
+import { trash } from '../mail-actions/move.ts'
+import { readActionFor } from '../mail-actions/read-mark.ts'
+import { star } from '../mail-actions/star.ts'
 import type { ListRow } from '../mailbox/conversations.ts'
 import { toastError } from '../state/toast-error.ts'
-import { moveOutOfList, setConversationsSeen, toggleConversationStar } from '../sync/conversation-actions.ts'
 
 interface PointedRowProps {
   readonly row: ListRow
@@ -38,31 +39,31 @@ export function PointedRow({ row, withStar, place, disabled, className, children
 }
 
 function RowActions({ row, withStar }: Pick<PointedRowProps, 'row' | 'withStar'>) {
-  const { seen, flagged } = row.flags
   return (
     <>
-      {withStar && (
-        <Action label={flagged ? 'Unstar (S)' : 'Star (S)'} run={() => toggleConversationStar(row)}>
-          <Star size={17} strokeWidth={1.8} fill={flagged ? 'currentColor' : 'none'} />
-        </Action>
-      )}
-      <Action label="Delete (#)" run={() => moveOutOfList(row, 'trash')}>
-        <Trash2 size={17} strokeWidth={1.8} />
-      </Action>
-      <Action label={seen ? 'Mark as unread (U)' : 'Mark as read'} run={() => setConversationsSeen([row], !seen)}>
-        {seen ? <UnreadIcon size={17} /> : <MailOpen size={17} strokeWidth={1.8} />}
-      </Action>
+      {withStar &&
+        (row.flags.flagged ? (
+          <Action row={row} action={{ ...star, label: 'Unstar' }}>
+            <star.icon size={17} strokeWidth={1.8} fill="currentColor" />
+          </Action>
+        ) : (
+          <Action row={row} action={star} />
+        ))}
+      <Action row={row} action={trash} />
+      <Action row={row} action={readActionFor([row])} />
     </>
   )
 }
 
 interface ActionProps {
-  readonly label: string
-  readonly run: () => Promise<unknown>
-  readonly children: ReactNode
+  readonly row: ListRow
+  readonly action: MailAction
+  /** In place of the action's icon. */
+  readonly children?: ReactNode
 }
 
-function Action({ label, run, children }: ActionProps) {
+function Action({ row, action, children }: ActionProps) {
+  const label = labelWithKey(action)
   return (
     <button
       type="button"
@@ -71,11 +72,11 @@ function Action({ label, run, children }: ActionProps) {
       title={label}
       onClick={(event) => {
         event.stopPropagation()
-        run().catch(toastError)
+        action.onMail(row).catch(toastError)
       }}
       className="grid size-8 place-items-center rounded-full text-muted transition-colors hover:bg-fill-strong hover:text-ink"
     >
-      {children}
+      {children ?? <action.icon size={17} strokeWidth={1.8} />}
     </button>
   )
 }

@@ -1,5 +1,6 @@
 import type { Virtualizer } from '@tanstack/react-virtual'
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { MAIL_ROW } from '../state/mail-row.ts'
 import type { ListLines, ListVariant } from './list-lines.ts'
 
 export type ListVirtualizer = Virtualizer<HTMLDivElement, Element>
@@ -95,5 +96,5 @@ export function useKeepInView(
 }
 
 function focusedMailId(): string | undefined {
-  return document.activeElement?.closest<HTMLElement>('[data-testid="mail-row"]')?.dataset.mailId
+  return document.activeElement?.closest<HTMLElement>(MAIL_ROW)?.dataset.mailId
 }

@@ -4,7 +4,7 @@ import { providerLabel } from '../../shared/providers.ts'
 import { FolderIcon } from '../kit/icons.tsx'
 import { linkButton } from '../kit/styles.ts'
 import { folderDisplayName, folderLeafName, SPECIAL_NAMES } from '../mailbox/folder-names.ts'
-import { loadMissingFolderLists, useFolders } from '../mailbox/folders.ts'
+import { loadMissingFolderLists, readyFolders, useFolders } from '../mailbox/folders.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import type { MailboxRole } from '../state/view.ts'
@@ -38,10 +38,7 @@ function AccountTitle({ accountId }: { readonly accountId: string }) {
 
 function FolderTitle({ accountId, path }: { readonly accountId: string; readonly path: string }) {
   const email = useApp(({ accounts }) => accountById(accounts, accountId)?.email)
-  const folder = useFolders(({ lists }) => {
-    const list = lists[accountId]
-    return list?.status === 'ready' ? list.folders.find((each) => each.path === path) : undefined
-  })
+  const folder = useFolders(({ lists }) => readyFolders(lists, accountId).find((each) => each.path === path))
   return (
     <FolderTitleBar
       icon={<FolderIcon specialUse={folder?.specialUse} size={19} />}

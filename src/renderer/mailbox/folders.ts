@@ -30,6 +30,8 @@ interface FoldersActions {
   keepAccounts(accountIds: readonly string[]): void
 }
 
+const NO_FOLDERS: readonly OrderedFolder[] = []
+
 export const useFolders = create<FoldersState & FoldersActions>()((set) => ({
   lists: {},
   syncing: {},
@@ -47,7 +49,7 @@ export const useFolders = create<FoldersState & FoldersActions>()((set) => ({
 export const loadFolders = singleFlightByKey(async (accountId: string): Promise<void> => {
   const { setList } = useFolders.getState()
   // A list that is there stays in sight until the new one arrives.
-  const wasReady = isReady(accountId)
+  const wasReady = hasFolderList(accountId)
   if (!wasReady) setList(accountId, { status: 'loading' })
   try {
     setList(accountId, { status: 'ready', folders: orderFolders(await getBridge().mail.listFolders(accountId)) })
@@ -58,7 +60,13 @@ export const loadFolders = singleFlightByKey(async (accountId: string): Promise<
 })
 
 export function loadMissingFolderLists(accountIds: readonly string[]): void {
-  for (const accountId of accountIds) if (!isReady(accountId)) void loadFolders(accountId)
+  for (const accountId of accountIds) if (!hasFolderList(accountId)) void loadFolders(accountId)
+}
+
+/** An account's folders, as far as they are known. */
+export function readyFolders(lists: FolderLists, accountId: string): readonly OrderedFolder[] {
+  const list = lists[accountId]
+  return list?.status === 'ready' ? list.folders : NO_FOLDERS
 }
 
 export function findFolder(accountId: string, path: string): OrderedFolder | undefined {
@@ -93,11 +101,6 @@ export function listedFolders(view: View, accountIds: readonly string[], lists: 
   }
 }
 
-function isReady(accountId: string): boolean {
+export function hasFolderList(accountId: string): boolean {
   return useFolders.getState().lists[accountId]?.status === 'ready'
-}
-
-function readyFolders(lists: FolderLists, accountId: string): readonly OrderedFolder[] {
-  const list = lists[accountId]
-  return list?.status === 'ready' ? list.folders : []
 }

@@ -13,6 +13,7 @@ import type { MessageRow } from '../store/message-row.ts'
 import type { RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
 import { searchTest } from './list-search.ts'
+import { isInInboxNow } from './snoozed.ts'
 
 export interface ListOptions {
   readonly filter?: MailFilter
@@ -64,8 +65,7 @@ export function listTest(
 }
 
 function viewTest(view: View, now: number, folders: readonly FolderReference[]): RowTest {
-  const inInbox = ({ folder, snoozeUntil }: MessageRow) =>
-    folder === INBOX && (snoozeUntil === undefined || snoozeUntil <= now)
+  const inInbox = (row: MessageRow) => isInInboxNow(row, now)
   switch (view.kind) {
     case 'inbox':
       return inInbox

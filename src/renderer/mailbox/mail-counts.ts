@@ -1,8 +1,8 @@
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
 import type { ConversationRows } from '../store/grouped-rows.ts'
-import { INBOX } from '../store/mail-keys.ts'
 import { isActiveTodo, type Todo } from '../store/todo.ts'
 import type { RowTest } from './conversations.ts'
+import { isInInboxNow } from './snoozed.ts'
 
 /** Conversations, never messages; what is snoozed counts nowhere. */
 export interface MailCounts {
@@ -27,7 +27,7 @@ export function computeCounts(
   const byTab = new Tally()
   for (const conversation of conversations) {
     for (const row of conversation) {
-      if (row.folder !== INBOX || (row.snoozeUntil !== undefined && row.snoozeUntil > now)) continue
+      if (!isInInboxNow(row, now)) continue
       if ((row.flags.seen && row.labels.length === 0) || !counts(row)) continue
       for (const label of row.labels) byLabel.add(label, conversation)
       if (row.flags.seen) continue

@@ -1,9 +1,10 @@
 import type { MailAddress } from '../../shared/email-address.ts'
+import { emailKey } from '../../shared/email-address.ts'
 import { displayName, firstName } from '../kit/people.ts'
 
 const MAX_NAMES = 3
 
-const plain = ({ email }: MailAddress): string => email.trim().toLowerCase()
+const plain = ({ email }: MailAddress): string => emailKey(email)
 
 /** Who takes part in a conversation, in the order in which they first wrote. The user's addresses are in lower case. */
 export function participantsLabel(senders: readonly MailAddress[], ownAddresses: ReadonlySet<string>): string {

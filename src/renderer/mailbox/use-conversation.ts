@@ -7,7 +7,7 @@ import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
 import { conversationMessages } from './conversations.ts'
-import { type FolderLists, useFolders } from './folders.ts'
+import { type FolderLists, readyFolders, useFolders } from './folders.ts'
 import { useThreadRows } from './thread-rows.ts'
 
 export interface Conversation {
@@ -65,9 +65,5 @@ export function useThreadSummary(row: MessageRow): ThreadSummary | undefined {
 
 /** What a folder is for, as far as the account's folders are known. */
 export function rolesFrom(lists: FolderLists): (accountId: string, path: string) => SpecialUse | undefined {
-  return (accountId, path) => {
-    const list = lists[accountId]
-    if (list?.status !== 'ready') return undefined
-    return list.folders.find((folder) => folder.path === path)?.specialUse
-  }
+  return (accountId, path) => readyFolders(lists, accountId).find((folder) => folder.path === path)?.specialUse
 }

@@ -1,4 +1,5 @@
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { emailKey } from '../../shared/email-address.ts'
 import { useApp } from '../state/app.ts'
 import { useNow } from '../state/clock.ts'
 import { activeTab, type ListTab, type MailFilter } from '../state/mail-filter.ts'
@@ -111,5 +112,5 @@ export function useInboxActivity(
 /** The addresses of the user's accounts, as mail is compared with them. */
 export function useSelfEmails(): ReadonlySet<string> {
   const accounts = useApp(({ accounts }) => accounts)
-  return useMemo(() => new Set(accounts.map(({ email }) => email.trim().toLowerCase())), [accounts])
+  return useMemo(() => new Set(accounts.map(({ email }) => emailKey(email))), [accounts])
 }

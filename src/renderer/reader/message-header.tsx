@@ -1,4 +1,3 @@
-import { Reply } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -9,6 +8,7 @@ import { formatReaderTime } from '../kit/formats.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { displayName, formatAddress } from '../kit/people.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
+import { reply } from '../mail-actions/answer.ts'
 import { toastError } from '../state/toast-error.ts'
 import { MessageMenu } from './message-menu.tsx'
 import { respond } from './respond.ts'
@@ -59,8 +59,8 @@ export function MessageHeader({ message, account, onCollapse }: MessageHeaderPro
       </div>
       <time className="shrink-0 text-muted text-xs tabular-nums">{formatReaderTime(message.date)}</time>
       <div className="flex shrink-0">
-        <IconButton label="Reply" size="sm" onClick={() => void respond(message, 'reply').catch(toastError)}>
-          <Reply size={17} />
+        <IconButton label={reply.label} size="sm" onClick={() => void respond(message, 'reply').catch(toastError)}>
+          <reply.icon size={17} />
         </IconButton>
         <MessageMenu message={message} />
       </div>

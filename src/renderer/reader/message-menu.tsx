@@ -1,10 +1,12 @@
-import { Copy, Ellipsis, Forward, Languages, MailOpen, ReplyAll } from 'lucide-react'
+import { Copy, Ellipsis, Languages } from 'lucide-react'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { isBuilt } from '../../shared/not-yet.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
 import { IconButton } from '../kit/icon-button.tsx'
-import { UnreadIcon } from '../kit/marks.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
+import { forward, replyAll } from '../mail-actions/answer.ts'
+import type { MailAction } from '../mail-actions/mail-action.ts'
+import { readActionFor } from '../mail-actions/read-mark.ts'
 import { useApp } from '../state/app.ts'
 import { translationLanguage } from '../state/languages.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -15,8 +17,13 @@ import { showOriginal, translateMessage, useShownTranslation } from './translati
 /** What can be done with one message of a conversation, apart from the others. */
 export function MessageMenu({ message }: { readonly message: MailMessage }) {
   const canReplyAll = useCanReplyAll(message)
-  const { seen } = message.flags
   const run = (action: () => Promise<unknown>) => () => void action().catch(toastError)
+  // The actions lend only their words and icons: they would concern the whole conversation.
+  const item = ({ label, icon: Icon }: MailAction, onThisMessage: () => Promise<unknown>) => (
+    <MenuItem icon={<Icon size={16} />} onSelect={run(onThisMessage)}>
+      {label}
+    </MenuItem>
+  )
   return (
     <MenuRoot>
       <MenuTrigger>
@@ -25,21 +32,10 @@ export function MessageMenu({ message }: { readonly message: MailMessage }) {
         </IconButton>
       </MenuTrigger>
       <MenuContent>
-        {canReplyAll && (
-          <MenuItem icon={<ReplyAll size={16} />} onSelect={run(() => respond(message, 'reply', { all: true }))}>
-            Reply all
-          </MenuItem>
-        )}
-        <MenuItem icon={<Forward size={16} />} onSelect={run(() => respond(message, 'forward'))}>
-          Forward
-        </MenuItem>
+        {canReplyAll && item(replyAll, () => respond(message, 'reply', { all: true }))}
+        {item(forward, () => respond(message, 'forward'))}
         {isBuilt('translation') && <TranslateItem message={message} />}
-        <MenuItem
-          icon={seen ? <UnreadIcon size={16} /> : <MailOpen size={16} />}
-          onSelect={run(() => markRead(message, !seen))}
-        >
-          {seen ? 'Mark as unread' : 'Mark as read'}
-        </MenuItem>
+        {item(readActionFor([message]), () => markRead(message, !message.flags.seen))}
         <MenuItem icon={<Copy size={16} />} onSelect={run(() => navigator.clipboard.writeText(message.from.email))}>
           Copy sender address
         </MenuItem>

@@ -1,12 +1,12 @@
-import { MailOpen, OctagonAlert } from 'lucide-react'
 import { isBuilt } from '../../shared/not-yet.ts'
 import { summarizeAgain } from '../insights/digest-queue.ts'
 import { SparkleIcon } from '../kit/icons.tsx'
-import { UnreadIcon } from '../kit/marks.tsx'
 import { MenuItem, MenuSeparator } from '../kit/menu.tsx'
+import type { MailAction } from '../mail-actions/mail-action.ts'
+import { reportSpam } from '../mail-actions/move.ts'
+import { readActionFor } from '../mail-actions/read-mark.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { moveOutOfList, setConversationsSeen } from '../sync/conversation-actions.ts'
 import { LabelItems } from './label-items.tsx'
 import { SnoozeItems } from './snooze-items.tsx'
 
@@ -17,15 +17,18 @@ interface MoreItemsProps {
 
 /** The rarer actions, and those that a narrow toolbar leaves out. */
 export function MoreItems({ message, onRemoved }: MoreItemsProps) {
-  const { seen } = message.flags
+  const item = (action: MailAction, danger = false) => (
+    <MenuItem
+      danger={danger}
+      icon={<action.icon size={16} />}
+      onSelect={() => void action.onMail(message).catch(toastError)}
+    >
+      {action.label}
+    </MenuItem>
+  )
   return (
     <>
-      <MenuItem
-        icon={seen ? <UnreadIcon size={16} /> : <MailOpen size={16} />}
-        onSelect={() => void setConversationsSeen([message], !seen).catch(toastError)}
-      >
-        {seen ? 'Mark as unread' : 'Mark as read'}
-      </MenuItem>
+      {item(readActionFor([message]))}
       {isBuilt('ai-summaries') && (
         <MenuItem icon={<SparkleIcon size={16} />} onSelect={() => summarizeAgain(message.id)}>
           Regenerate summary
@@ -40,13 +43,7 @@ export function MoreItems({ message, onRemoved }: MoreItemsProps) {
       <MenuSeparator />
       <SnoozeItems message={message} onRemoved={onRemoved} />
       <MenuSeparator />
-      <MenuItem
-        danger
-        icon={<OctagonAlert size={16} />}
-        onSelect={() => void moveOutOfList(message, 'junk').catch(toastError)}
-      >
-        Report spam
-      </MenuItem>
+      {item(reportSpam, true)}
     </>
   )
 }

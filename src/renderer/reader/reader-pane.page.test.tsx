@@ -5,6 +5,7 @@ import '../kit/theme.css'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { markUnread } from '../mail-actions/read-mark.ts'
 import { useApp } from '../state/app.ts'
 import { provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
@@ -14,7 +15,7 @@ import { putMessages } from '../store/messages.ts'
 import { patchMessage } from '../store/patch-messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
-import { MARK_READ_DELAY_MS, markUnread } from './auto-mark-read.ts'
+import { MARK_READ_DELAY_MS } from './auto-mark-read.ts'
 import { ReaderPane } from './reader-pane.tsx'
 
 provideDemoBridge(createDemoBridge)
@@ -184,7 +185,7 @@ test('what is shown for a moment is read, and what the user marks unread stays u
 test('mail that was marked unread before it counted as read stays so until it is opened again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   await open([mail(1, { flags: UNREAD })])
-  await markUnread(mail(1))
+  await markUnread.onMail(mail(1))
   await keepReading()
   expect(await seen(1)).toBe(false)
   useUi.getState().selectMail(null)

@@ -1,29 +1,17 @@
-import {
-  Archive,
-  Clock,
-  Ellipsis,
-  Forward,
-  Maximize2,
-  Minimize2,
-  Reply,
-  ReplyAll,
-  Star,
-  Tag,
-  Trash2,
-  X
-} from 'lucide-react'
+import { Clock, Ellipsis, Maximize2, Minimize2, Tag, X } from 'lucide-react'
 import { useRef } from 'react'
 import { isBuilt } from '../../shared/not-yet.ts'
 import { useCompose } from '../composer/compose-store.ts'
-import { respondTo } from '../composer/respond-to.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { ToolbarGroup } from '../kit/toolbar-group.tsx'
 import { useIsWide } from '../kit/use-is-wide.ts'
+import { forward, reply, replyAll } from '../mail-actions/answer.ts'
+import { archive, trash } from '../mail-actions/move.ts'
+import { star } from '../mail-actions/star.ts'
 import { closeMessage } from '../state/close-message.ts'
 import { useUi } from '../state/ui.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { moveOutOfList, toggleConversationStar } from '../sync/conversation-actions.ts'
 import { LabelItems } from './label-items.tsx'
 import { MoreItems } from './more-items.tsx'
 import { SnoozeItems } from './snooze-items.tsx'
@@ -90,17 +78,9 @@ function AnswerGroup({ message, replyTarget }: Pick<ReaderToolbarProps, 'message
   const canReplyAll = useCanReplyAll(replyTarget)
   return (
     <ToolbarGroup label="Answer">
-      <ActionButton label="Reply (R)" message={message} run={(mail) => respondTo(mail, 'reply')}>
-        <Reply size={18} />
-      </ActionButton>
-      {canReplyAll && (
-        <ActionButton label="Reply all (⇧R)" message={message} run={(mail) => respondTo(mail, 'reply', { all: true })}>
-          <ReplyAll size={18} />
-        </ActionButton>
-      )}
-      <ActionButton label="Forward (F)" message={message} run={(mail) => respondTo(mail, 'forward')}>
-        <Forward size={18} />
-      </ActionButton>
+      <ActionButton action={reply} message={message} />
+      {canReplyAll && <ActionButton action={replyAll} message={message} />}
+      <ActionButton action={forward} message={message} />
     </ToolbarGroup>
   )
 }
@@ -120,18 +100,10 @@ function FileGroup({ message, onRemoved }: Pick<ReaderToolbarProps, 'message' | 
           {message && <LabelItems message={message} />}
         </ToolbarMenu>
       )}
-      <ActionButton
-        label="Star (S)"
-        message={message}
-        active={starred}
-        aria-pressed={starred}
-        run={toggleConversationStar}
-      >
-        <Star size={18} {...(starred && { className: 'text-warning', fill: 'currentColor' })} />
+      <ActionButton action={star} message={message} active={starred} aria-pressed={starred}>
+        <star.icon size={18} {...(starred && { className: 'text-warning', fill: 'currentColor' })} />
       </ActionButton>
-      <ActionButton label="Archive (E)" message={message} run={(mail) => moveOutOfList(mail, 'archive')}>
-        <Archive size={18} />
-      </ActionButton>
+      <ActionButton action={archive} message={message} />
       {hasWideBar() && (
         <ToolbarMenu
           button={
@@ -143,9 +115,7 @@ function FileGroup({ message, onRemoved }: Pick<ReaderToolbarProps, 'message' | 
           {message && <SnoozeItems message={message} onRemoved={onRemoved} />}
         </ToolbarMenu>
       )}
-      <ActionButton label="Delete (#)" message={message} run={(mail) => moveOutOfList(mail, 'trash')}>
-        <Trash2 size={18} />
-      </ActionButton>
+      <ActionButton action={trash} message={message} />
     </ToolbarGroup>
   )
 }

@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactElement, ReactNode } from 'react'
 import { IconButton } from '../kit/icon-button.tsx'
 import { MenuContent, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
+import { labelWithKey, type MailAction } from '../mail-actions/mail-action.ts'
 import { currentOs } from '../state/platform.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -17,21 +18,26 @@ export function ToolbarButton(props: ButtonProps) {
   return <IconButton {...props} size={hasWideBar() ? 'md' : 'sm'} />
 }
 
-interface ActionButtonProps extends ButtonProps {
+interface ActionButtonProps extends Omit<ButtonProps, 'label' | 'children'> {
+  readonly action: MailAction
   /** What it acts on; without one it waits. */
   readonly message: MessageRow | undefined
-  readonly run: (message: MessageRow) => Promise<unknown>
+  /** In place of the action's icon. */
+  readonly children?: ReactNode
 }
 
-export function ActionButton({ message, run, ...props }: ActionButtonProps) {
+export function ActionButton({ action, message, children, ...props }: ActionButtonProps) {
   return (
     <ToolbarButton
       {...props}
+      label={labelWithKey(action)}
       disabled={!message}
       onClick={() => {
-        if (message) run(message).catch(toastError)
+        if (message) action.onMail(message).catch(toastError)
       }}
-    />
+    >
+      {children ?? <action.icon size={18} />}
+    </ToolbarButton>
   )
 }
 

@@ -1,5 +1,7 @@
 import { isBuilt } from '../../shared/not-yet.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
+import { KEYED_ACTIONS } from '../mail-actions/keys.ts'
+import { keysOf } from '../mail-actions/mail-action.ts'
 import { comboKeys, comboLabel, keycap } from '../state/key-labels.ts'
 
 /** Stands among the keys for a click with the mouse. */
@@ -54,13 +56,7 @@ const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
     title: 'Message actions',
     shortcuts: [
       shortcut('New message', ['c']),
-      shortcut('Reply', ['r']),
-      shortcut('Reply all', ['Shift', 'R']),
-      shortcut('Forward', ['f']),
-      shortcut('Archive', ['e']),
-      shortcut('Delete', ['#']),
-      shortcut('Star or unstar', ['s']),
-      shortcut('Mark as unread', ['u'])
+      ...KEYED_ACTIONS.map((action) => shortcut(action.label, keysOf(action)))
     ],
     note: () => 'With messages selected, E, #, S and U act on all of them.'
   },

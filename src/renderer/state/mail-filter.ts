@@ -1,5 +1,6 @@
 import { startOfDay, subDays, subMonths } from 'date-fns'
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
+import { emailKey } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 
 export { MAIL_CATEGORIES }
@@ -88,7 +89,7 @@ export function dateLowerBound(date: DateRange, now: number): number | undefined
 export function addressedToMe(row: FilteredRow, filter: MailFilter, ownAddresses: ReadonlySet<string>): boolean {
   if (!filter.toMe && !filter.ccMe) return true
   const candidates = [...(filter.toMe ? row.to : []), ...(filter.ccMe ? row.cc : [])]
-  return candidates.some(({ email }) => ownAddresses.has(email.toLowerCase()))
+  return candidates.some(({ email }) => ownAddresses.has(emailKey(email)))
 }
 
 export function matchesFilter(

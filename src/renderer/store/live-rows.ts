@@ -3,6 +3,7 @@ import type { PelliwickDB } from './database.ts'
 import { type ConversationRows, GroupedRows } from './grouped-rows.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
+import { folderRowPages } from './row-pages.ts'
 
 /** A folder of one account, or of every account that has one of that name. */
 export interface RowSource {
@@ -23,8 +24,6 @@ export interface LiveRowsSnapshot {
 
 /** What is read first. */
 const FIRST_ROWS = 100
-/** So many rows are read in one go that the window never waits noticeably for them. */
-const ROWS_AT_ONCE = 500
 /** From here on it is quicker to sort everything than to place each conversation. */
 const FEW_CHANGES = 200
 
@@ -132,26 +131,14 @@ export class LiveRows {
   }
 
   private async *pages(folder: string): AsyncGenerator<readonly MessageRow[]> {
-    for (const accountId of await this.accountsOf(folder)) {
-      let from: number | typeof Dexie.minKey = Dexie.minKey
-      let size = ROWS_AT_ONCE
-      for (;;) {
-        const rows: readonly MessageRow[] = await this.byDate(accountId, folder, from).limit(size).toArray()
-        yield rows
-        const last = rows.at(-1)
-        if (!last || rows.length < size) break
-        // The next page begins with this one's last date; where that date fills a page, it takes a larger one.
-        size = last.date === from ? size * 2 : ROWS_AT_ONCE
-        from = last.date
-      }
-    }
+    for (const accountId of await this.accountsOf(folder)) yield* folderRowPages(this.database, { accountId, folder })
   }
 
   /** Account by account: one that has a full folder of the same name must not slow the others down. */
-  private byDate(accountId: string, folder: string, from: number | typeof Dexie.minKey = Dexie.minKey) {
+  private byDate(accountId: string, folder: string) {
     return this.database.messages
       .where('[accountId+folder+date]')
-      .between([accountId, folder, from], [accountId, folder, Dexie.maxKey], true, true)
+      .between([accountId, folder, Dexie.minKey], [accountId, folder, Dexie.maxKey], true, true)
   }
 
   private async accountsOf(folder: string): Promise<readonly string[]> {

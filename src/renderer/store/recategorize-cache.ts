@@ -3,6 +3,7 @@ import { categorizeMail } from './categorize-mail.ts'
 import type { PelliwickDB } from './database.ts'
 import type { StoredInsight } from './insight-row.ts'
 import type { MessageRow } from './message-row.ts'
+import { allRowPages } from './row-pages.ts'
 import { slicesOf } from './slices.ts'
 
 /** To be raised whenever the rules file mail differently. */
@@ -21,17 +22,13 @@ export async function recategorizeCache(database: PelliwickDB, pageSize = PAGE_S
 
 async function findMisfiled(database: PelliwickDB, pageSize: number): Promise<readonly string[]> {
   const misfiled: string[] = []
-  let after = ''
-  for (;;) {
-    const rows = await database.messages.where('id').above(after).limit(pageSize).toArray()
+  for await (const rows of allRowPages(database, pageSize)) {
     const insights = await database.insights.bulkGet(rows.map(({ id }) => id))
     for (const [index, row] of rows.entries()) {
       if (categoryOf(row, insights[index]) !== row.category) misfiled.push(row.id)
     }
-    const last = rows.at(-1)
-    if (!last || rows.length < pageSize) return misfiled
-    after = last.id
   }
+  return misfiled
 }
 
 /** The rows may have changed since they were found, so they are judged once more. */

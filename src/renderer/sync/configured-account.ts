@@ -1,9 +1,6 @@
+import { ACCOUNT_REMOVED, ACCOUNT_UNKNOWN } from '../../shared/account-gone.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { accountById, useApp } from '../state/app.ts'
-
-export const ACCOUNT_REMOVED = 'This account was removed.'
-/** What the main process says where it finds no account. */
-const ACCOUNT_UNKNOWN = 'This account no longer exists. It may have been removed.'
 
 /** Whether a failure only tells that the account is gone, which the user knows. */
 export function isAccountRemoved(reason: unknown): boolean {

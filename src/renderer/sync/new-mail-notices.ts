@@ -1,7 +1,9 @@
 import type { MailNotification } from '../../bridge/system.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
+import { emailKey } from '../../shared/email-address.ts'
 import { shortenText } from '../../shared/text.ts'
 import { displayName } from '../kit/people.ts'
+import { isSnoozed } from '../mailbox/snoozed.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import type { SyncState } from '../store/sync-state.ts'
@@ -34,8 +36,8 @@ export function newMailNotifications(
   if (!enabled || focused) return []
   const worthTelling = rows
     .filter(({ folder, flags }) => folder === INBOX && !flags.seen)
-    .filter(({ from }) => !selfEmails.includes(from.email.toLowerCase()))
-    .filter(({ snoozeUntil = 0 }) => snoozeUntil <= now)
+    .filter(({ from }) => !selfEmails.includes(emailKey(from.email)))
+    .filter((mail) => !isSnoozed(mail, now))
     .sort((a, b) => b.date - a.date)
   const others = worthTelling.slice(MAX_SINGLE_NOTIFICATIONS)
   return [

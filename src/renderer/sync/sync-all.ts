@@ -1,3 +1,4 @@
+import { emailKey } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { singleFlight } from '../../shared/single-flight.ts'
 import { useApp } from '../state/app.ts'
@@ -74,7 +75,7 @@ async function notifyNewMail(ids: readonly string[]): Promise<void> {
     {
       enabled: prefs.notifyNewMail,
       focused: document.hasFocus(),
-      selfEmails: accounts.map(({ email }) => email.toLowerCase()),
+      selfEmails: accounts.map(({ email }) => emailKey(email)),
       now: Date.now()
     }
   )

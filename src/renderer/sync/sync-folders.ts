@@ -1,6 +1,7 @@
 import { singleFlightByKey } from '../../shared/single-flight.ts'
 import {
   type FolderReference,
+  hasFolderList,
   listedFolders,
   loadFolders,
   loadMissingFolderLists,
@@ -42,7 +43,7 @@ export async function syncSentFolders(): Promise<void> {
 /** The user is not told of a failure. */
 export async function syncSentFolder(accountId: string): Promise<void> {
   try {
-    if (useFolders.getState().lists[accountId]?.status !== 'ready') await loadFolders(accountId)
+    if (!hasFolderList(accountId)) await loadFolders(accountId)
     const [sent] = mailboxFolders('sent', [accountId], useFolders.getState().lists)
     if (sent) await pullFolder(sent)
   } catch (error) {

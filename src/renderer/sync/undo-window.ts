@@ -1,6 +1,8 @@
+import { TOAST_TTL_MS } from '../state/toasts.ts'
 import { holdRows, releaseRows, trackMoved } from './move-revisions.ts'
 
-const UNDO_WINDOW_MS = 5000
+/** A move can be taken back for as long as its notice offers that. */
+const UNDO_WINDOW_MS = TOAST_TTL_MS
 
 /** What became of a held move: the user took it back, or its time has come. */
 interface HeldMoveSteps {

@@ -1,4 +1,5 @@
 import { createRemoteJWKSet, decodeJwt, type JWTPayload, jwtVerify } from 'jose'
+import { emailKey } from '../../../shared/email-address.ts'
 import type { OAuthProvider } from '../../../shared/providers.ts'
 import { GOOGLE_ISSUERS, KEY_SETS, MICROSOFT_CONSUMER_TENANT, microsoftIssuer } from './oauth-providers.ts'
 
@@ -47,7 +48,7 @@ export const verifyOAuthIdentity: VerifyIdentity = async ({ provider, idToken, c
 export function describeIdToken(idToken: string): GoogleSignInResult | null {
   const { email, exp } = claimsOf(idToken)
   if (typeof email !== 'string' || typeof exp !== 'number') return null
-  return { idToken, email: email.trim().toLowerCase(), expiresAt: exp * 1000 }
+  return { idToken, email: emailKey(email), expiresAt: exp * 1000 }
 }
 
 function claimsOf(idToken: string): JWTPayload {

@@ -1,6 +1,7 @@
 import { normalizeCid, replaceCidLinks } from '../../../shared/cid-links.ts'
+import { MAX_BODY_CHARS } from '../../../shared/mail-limits.ts'
 import { asBuffer } from './as-buffer.ts'
-import { MAX_BODY_CHARS, type ParsedAttachment } from './parse-source.ts'
+import type { ParsedAttachment } from './parse-source.ts'
 
 export interface InlinePart {
   readonly type: string

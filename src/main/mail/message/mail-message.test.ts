@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { MAX_BODY_CHARS } from '../../../shared/mail-limits.ts'
 import { extractAttachments } from './attachments.ts'
 import { readInlineContent } from './inline-content.ts'
 import { type MessageContext, toMailMessage } from './mail-message.ts'
-import { MAX_BODY_CHARS, parseSource } from './parse-source.ts'
+import { parseSource } from './parse-source.ts'
 
 const context: MessageContext = {
   accountId: 'a1',

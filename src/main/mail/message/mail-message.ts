@@ -1,9 +1,10 @@
 import { categorize } from '../../../shared/categorize.ts'
 import { makeSnippet } from '../../../shared/html-to-text.ts'
 import { MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
+import { MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { deriveThreadId } from '../../../shared/thread-id.ts'
-import { MAX_MESSAGE_ID_CHARS } from '../limits.ts'
+import { trimReferences } from '../../../shared/trim-references.ts'
 import { attachmentEntries } from './attachments.ts'
 import { bulkMarks } from './bulk-marks.ts'
 import { toMailFlags } from './flags.ts'
@@ -37,7 +38,7 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
   const id = makeMailId(accountId, folder, uidValidity, uid)
   const messageId = message.messageId || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
   const inReplyTo = firstMessageId(message.inReplyTo)
-  const references = storedReferences(message.references)
+  const references = trimReferences(message.references, MAX_STORED_REFERENCES)
 
   const { subject, to, cc, replyTo } = message
   const from = message.from[0] ?? { email: '' }
@@ -93,13 +94,6 @@ function firstMessageId(header: string): string {
   const start = header.lastIndexOf('<', end)
   const id = start !== -1 && end - start > 1 ? header.slice(start, end + 1) : header
   return id.length <= MAX_MESSAGE_ID_CHARS ? id : ''
-}
-
-/** The thread's first message and the latest ones before this one. */
-function storedReferences(references: readonly string[]): readonly string[] {
-  const ids = references.filter(({ length }) => length <= MAX_MESSAGE_ID_CHARS)
-  if (ids.length <= MAX_STORED_REFERENCES) return ids
-  return [...ids.slice(0, 1), ...ids.slice(1 - MAX_STORED_REFERENCES)]
 }
 
 /** Read from the header itself: for a date that can't be read, the parser answers with the present time. */

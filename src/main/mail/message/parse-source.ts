@@ -2,14 +2,11 @@ import { buffer } from 'node:stream/consumers'
 import type { AttachmentCommon, AttachmentStream, HeaderLines, MessageText } from 'mailparser'
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { splitMessageIds } from '../../../shared/mail-ids.ts'
+import { MAX_BODY_CHARS, MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
 import { cutText } from '../../../shared/text.ts'
-import { MAX_MESSAGE_ID_CHARS } from '../limits.ts'
 import { mailAddresses, senders } from './addresses.ts'
 import { headerText } from './header-text.ts'
 import { MessageParser } from './message-parser.ts'
-
-/** The longest HTML and the longest text that are kept of a message. */
-export const MAX_BODY_CHARS = 2 * 1024 * 1024
 
 /** A subject may fill a megabyte, and then the window. With "Re:" before it, this much can still be sent. */
 const MAX_SUBJECT_CHARS = 900

@@ -1,5 +1,8 @@
 import type { AppCommand } from '../../../bridge/system.ts'
 import { useCompose } from '../../composer/compose-store.ts'
+import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
+import { archive, trash } from '../../mail-actions/move.ts'
+import { markUnread } from '../../mail-actions/read-mark.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
@@ -9,14 +12,14 @@ import { focusSearch, runMailKey, takesMailKey } from './mail-keys.ts'
 import { isBlocked } from './on-screen.ts'
 
 /** Commands that do in the menus what a key does in the window. */
-const COMMAND_KEYS: Readonly<Record<string, string>> = {
+const COMMAND_KEYS: Readonly<Record<string, string | undefined>> = {
   compose: 'c',
-  reply: 'r',
-  'reply-all': 'R',
-  forward: 'f',
-  archive: 'e',
-  trash: '#',
-  'mark-unread': 'u'
+  reply: reply.key,
+  'reply-all': replyAll.key,
+  forward: forward.key,
+  archive: archive.key,
+  trash: trash.key,
+  'mark-unread': markUnread.key
 }
 
 const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {

@@ -3,8 +3,6 @@ const EDIT_KEYS = new Set(['a', 'c', 'x', 'v', 'f', 'g', 'z', 'y'])
 const EDITABLE = 'input, textarea, select, [contenteditable]:not([contenteditable="false" i])'
 /** The space bar presses these. */
 const PRESSED_BY_SPACE = 'button, summary, audio, video'
-/** How much of the reader the space bar moves on, so that one finds the line again. */
-const PAGE_SHARE = 0.9
 
 /** Repeats a key press on the frame, so that the window's shortcuts work while a mail has the focus. */
 export function forwardKeydown(frame: HTMLIFrameElement, event: KeyboardEvent): void {
@@ -15,23 +13,15 @@ export function forwardKeydown(frame: HTMLIFrameElement, event: KeyboardEvent): 
     bubbles: true,
     cancelable: true
   })
-  const taken = !frame.dispatchEvent(copy)
-  const turnsPage = !taken && key === ' ' && !(metaKey || ctrlKey || altKey) && !isWithin(event, PRESSED_BY_SPACE)
-  if (taken || turnsPage) event.preventDefault()
-  if (turnsPage) turnPage(frame, shiftKey ? -1 : 1)
+  if (!frame.dispatchEvent(copy)) event.preventDefault()
 }
 
 function staysInMail(event: KeyboardEvent): boolean {
+  if (event.key === ' ' && isWithin(event, PRESSED_BY_SPACE)) return true
   return isWithin(event, EDITABLE) || ((event.metaKey || event.ctrlKey) && EDIT_KEYS.has(event.key.toLowerCase()))
 }
 
 function isWithin({ target }: KeyboardEvent, selector: string): boolean {
   const node = target as Node | null
   return node?.nodeType === Node.ELEMENT_NODE && (node as Element).closest(selector) !== null
-}
-
-/** The browser does it for the other keys; with the space bar it looks no further than the mail, which has no room. */
-function turnPage(frame: HTMLIFrameElement, direction: 1 | -1): void {
-  const reader = frame.closest('[data-reader-scroll]')
-  reader?.scrollBy({ top: direction * PAGE_SHARE * reader.clientHeight, behavior: 'smooth' })
 }

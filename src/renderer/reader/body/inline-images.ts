@@ -1,5 +1,6 @@
 import type { InlineImage } from '../../../bridge/mail.ts'
 import { cidLinks, normalizeCid } from '../../../shared/cid-links.ts'
+import { MAX_BODY_CHARS, MAX_INLINE_CIDS } from '../../../shared/mail-limits.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { db } from '../../store/database.ts'
@@ -8,9 +9,6 @@ import type { InlineImages } from './mail-html.ts'
 
 /** Mails whose images are kept; more only while more are on screen. */
 const MAX_MESSAGES = 12
-const MAX_INLINE_CIDS = 500
-/** Where the main process cuts a stored body. */
-const MAX_BODY_CHARS = 2 * 1024 * 1024
 
 /** What a mail's HTML needs from the server. */
 export interface WantedContent {

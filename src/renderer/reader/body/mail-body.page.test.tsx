@@ -180,17 +180,17 @@ test('keys reach the window, those that edit stay in the mail', async () => {
   expect(pressed).toEqual(['e', 'Escape', 'k'])
 })
 
-test('the space bar turns the reader’s page', async () => {
-  host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
-  host.dataset.readerScroll = ''
-  const mail = await show({ html: '<div style="height:900px">Long</div>' })
-  await until(() => height() === 900)
-  const press = (shiftKey: boolean) =>
-    mail.body.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', shiftKey, bubbles: true, cancelable: true }))
-  press(false)
-  await until(() => host.scrollTop === 270)
-  press(true)
-  await until(() => host.scrollTop === 0)
+test('the space bar goes to the window, unless it has a button to press', async () => {
+  const mail = await show({
+    html: '<p>Yes.</p><div class="gmail_quote">On Monday Ann wrote:<blockquote>Lunch?</blockquote></div>'
+  })
+  const claim = (event: KeyboardEvent) => event.preventDefault()
+  window.addEventListener('keydown', claim)
+  const isLeftAlone = (target: Element | null) =>
+    target?.dispatchEvent(new KeyboardEvent('keydown', { key: ' ', bubbles: true, cancelable: true }))
+  const leftAlone = [mail.body, mail.querySelector('button, summary')].map(isLeftAlone)
+  window.removeEventListener('keydown', claim)
+  expect(leftAlone).toEqual([false, true])
 })
 
 test('a click into the mail closes what floats over the window', async () => {
