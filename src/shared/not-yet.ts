@@ -11,11 +11,9 @@ export const NOT_YET = [
   'assistant',
   'ai-summaries',
   'ai-writing',
-  'ai-account',
   'translation',
   'text-selection',
-  'agent-access',
-  'welcome'
+  'agent-access'
 ] as const
 
 export type Unbuilt = (typeof NOT_YET)[number]

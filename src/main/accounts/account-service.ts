@@ -1,3 +1,4 @@
+import { SIGN_IN_CANCELLED } from '../../shared/sign-in-cancelled.ts'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import type { UpdateAccountInput } from '../../bridge/accounts.ts'
@@ -244,7 +245,7 @@ export class AccountService {
   }
 
   private assertAvailable({ email }: OAuthGrant, accountId: string | undefined, signal: AbortSignal | undefined): void {
-    if (signal?.aborted) throw new UserFacingError('Sign-in was cancelled.')
+    if (signal?.aborted) throw new UserFacingError(SIGN_IN_CANCELLED)
     if (accountId !== undefined) this.get(accountId)
     if (!this.list().some((account) => account.id !== accountId && sameEmail(account.email, email))) return
     throw new UserFacingError(`${email} is already added. Reconnect it in Settings → Account.`)

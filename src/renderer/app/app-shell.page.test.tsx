@@ -15,6 +15,7 @@ import { AppShell } from './app-shell.tsx'
 import { runAppCommand, runDesktopCommand } from './commands/desktop-commands.ts'
 
 provideDemoBridge(createDemoBridge)
+useUi.setState({ onboardingDismissed: true })
 
 // The newest first, as the list has them.
 const [first, second, third] = [3, 2, 1].map((uid) => makeMessage({ uid })) as [Mail, Mail, Mail]

@@ -1,3 +1,4 @@
+import { createDemoAiAccount } from './demo-ai-account.ts'
 import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/accounts.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
@@ -15,35 +16,14 @@ const notInPreview = async (): Promise<never> => {
 
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
+  const accounts = createDemoAccounts()
+  const aiAccount = createDemoAiAccount(accounts.list)
   return {
     platform: 'web-demo',
-    accounts: { ...createDemoAccounts(), ...createOAuthSettings() },
+    accounts: { ...accounts, ...createOAuthSettings() },
     mail: createDemoMail(Date.now()),
     ai: {
-      getAccount: async () => ({ signedIn: false }),
-      signIn: notInPreview,
-      signUp: notInPreview,
-      confirmSignUp: notInPreview,
-      requestPasswordReset: notInPreview,
-      resetPassword: notInPreview,
-      changePassword: notInPreview,
-      googleOptions: async () => ({ available: false, mailbox: null }),
-      signInWithGoogle: notInPreview,
-      linkGoogle: notInPreview,
-      cancelGoogle: nothing,
-      setPasswordWithGoogle: notInPreview,
-      mailboxOptions: async () => ({ available: false, mailboxes: [] }),
-      signInWithMailbox: notInPreview,
-      confirmMailboxCode: notInPreview,
-      cancelMailbox: nothing,
-      signOut: async () => ({ signedIn: false }),
-      setOwnKey: notInPreview,
-      removeOwnKey: async () => ({ signedIn: false }),
-      getBilling: async () => ({ available: false }),
-      checkPromo: notInPreview,
-      subscribe: notInPreview,
-      buyCredits: notInPreview,
-      manageSubscription: notInPreview,
+      ...aiAccount,
       onAccountChange: noEvents,
       digest: notInPreview,
       discoverLabels: notInPreview,
