@@ -9,10 +9,12 @@ const configuration: Configuration = {
   directories: { output: 'release' },
   // The build has everything inside, so no packages go along, and none needs building for Electron.
   npmRebuild: false,
-  files: ['dist/**', '!**/*.map', '!dist/.built', '!node_modules'],
+  files: ['dist/**', '!**/*.map', '!dist/.built', '!dist/*/licenses.md', '!node_modules'],
   extraResources: [
     { from: 'build/icon.png', to: 'app-icon.png' },
-    { from: 'data/schools.LICENSE.txt', to: 'licenses/schools.txt' }
+    { from: 'data/schools.LICENSE.txt', to: 'licenses/schools.txt' },
+    { from: 'dist/renderer/licenses.md', to: 'licenses/page.md' },
+    { from: 'dist/main/licenses.md', to: 'licenses/main-process.md' }
   ],
   extraMetadata: {
     homepage: APP_WEBSITE,
@@ -21,14 +23,18 @@ const configuration: Configuration = {
     desktopName: 'pelliwick.desktop'
   },
   publish: { provider: 'generic', url: DEFAULT_UPDATE_URL },
-  // Otherwise any program could start this one as a plain Node, and read the secrets that the system keeps for it.
+  // Otherwise any program could start this one as a plain Node or with changed code, and read the secrets that the system keeps for it.
   electronFuses: {
     runAsNode: false,
     enableNodeOptionsEnvironmentVariable: false,
-    enableNodeCliInspectArguments: false
+    enableNodeCliInspectArguments: false,
+    onlyLoadAppFromAsar: true,
+    enableEmbeddedAsarIntegrityValidation: true
   },
   mac: {
     category: 'public.app-category.productivity',
+    // Files saved from mail then get the system's checks for what came from the internet.
+    extendInfo: { LSFileQuarantineEnabled: true },
     // Updates come as the zip.
     target: [
       { target: 'dmg', arch: ['x64', 'arm64'] },

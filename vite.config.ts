@@ -13,6 +13,7 @@ export default defineConfig({
     outDir: '../../dist/renderer',
     emptyOutDir: true,
     target: 'chrome140',
+    license: { fileName: 'licenses.md' },
     // The content policy forbids inline scripts.
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,

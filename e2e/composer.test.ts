@@ -87,13 +87,12 @@ test('a forward carries the files, and an answer threads and reads well elsewher
     references: ['<plans@mail.test>', '<lunch@mail.test>']
   })
   expect(reply.text).toMatch(
-    /^With pleasure\.\n\nI bring:\n\nbread\n\ncheese\n\nOn .+, Ann Lee <ann.+> wrote:\n> Shall we\?\n> \n> Ann\n*$/
+    /^With pleasure\.\n\nI bring:\n\n- bread\n- cheese\n\nOn .+, Ann Lee <ann.+> wrote:\n> Shall we\?\n> \n> Ann\n*$/
   )
-  expect(reply.html).toMatch(/<ul><li><p>bread<\/p><\/li>.+<br><div>On .+ wrote:<\/div><blockquote .+>Shall we\?<br>/)
+  expect(reply.html).toMatch(/<ul><li>bread<\/li>.+<br><div>On .+ wrote:<\/div><blockquote .+>Shall we\?<br>/)
 
   const sent = join(dovecot.folder, 'mail', me, '.Sent')
-  const copies = ['new', 'cur'].flatMap((part) => readdirSync(join(sent, part)))
-  expect(copies).toHaveLength(2)
+  await expect.poll(() => ['new', 'cur'].flatMap((part) => readdirSync(join(sent, part)))).toHaveLength(2)
 })
 
 function invitationWithMenu(from: string, to: string): string {

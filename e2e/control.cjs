@@ -8,11 +8,13 @@ const electron = require('electron')
 
 const tell = (event) => process.send?.(event)
 
-electron.shell.openExternal = async (url) => tell({ type: 'opened', target: url })
-electron.shell.openPath = async (path) => {
-  tell({ type: 'opened', target: path })
+// Into the same file as bin/xdg-open, which on Linux takes the place of the desktop's own.
+const open = async (target) => {
+  appendFileSync(process.env.PELLIWICK_TEST_OPENED, `${target}\0`)
   return ''
 }
+electron.shell.openExternal = async (url) => void (await open(url))
+if (process.platform !== 'linux') electron.shell.openPath = open
 
 let savePath = null
 electron.dialog.showSaveDialog = async (...args) => {
@@ -30,6 +32,7 @@ electron.Notification.prototype.show = function () {
 let contextMenu = null
 electron.Menu.prototype.popup = function () {
   contextMenu = this
+  tell({ type: 'menu', labels: this.items.map(({ label }) => label) })
 }
 
 // The program believes itself installed, with this folder as its resources.
@@ -86,6 +89,8 @@ const commands = {
   },
   resume: () => electron.powerMonitor.emit('resume'),
   quit: () => electron.app.quit(),
+  'close-window': () => electron.BrowserWindow.getAllWindows()[0].close(),
+  'window-shown': () => electron.BrowserWindow.getAllWindows()[0].isVisible(),
   'second-instance': () => electron.app.emit('second-instance', {}, [], '', null),
   'use-proxy': () => {
     const { request } = electron.net

@@ -1,8 +1,9 @@
 import { type ChildProcess, type ForkOptions, fork } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { delimiter, join, resolve } from 'node:path'
 import type { ContextMenuParams } from 'electron'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type {} from '../src/renderer/state/bridge.ts'
@@ -12,7 +13,7 @@ const root = resolve(import.meta.dirname, '..')
 
 /** What the program asked of the system. */
 export type SystemEvent =
-  | { readonly type: 'opened'; readonly target: string }
+  | { readonly type: 'menu'; readonly labels: readonly string[] }
   | { readonly type: 'proposed'; readonly path: string }
   | { readonly type: 'proxied'; readonly url: string }
   | ({ readonly type: 'notice' } & ShownNotice)
@@ -24,12 +25,14 @@ export interface ShownNotice {
 }
 
 /** What a test may do in place of the user or the system. */
-export type SystemAction = 'resume' | 'quit' | 'second-instance' | 'use-proxy'
+export type SystemAction = 'resume' | 'quit' | 'close-window' | 'second-instance' | 'use-proxy'
 
 export interface Desktop {
   readonly userData: string
   /** What the program opened, oldest first. */
   readonly opened: readonly string[]
+  /** The labels of the menus that it popped up, oldest first. */
+  readonly menus: readonly (readonly string[])[]
   /** The notices it showed, oldest first. */
   readonly notices: readonly ShownNotice[]
   /** The places that its save dialogs proposed, oldest first. */
@@ -46,6 +49,7 @@ export interface Desktop {
   saveTo(path: string | null): Promise<void>
   /** Right-clicks the page at something like this, and answers what the menu offers. */
   rightClick(facts: Partial<ContextMenuParams>): Promise<readonly string[]>
+  isWindowShown(): Promise<boolean>
   /** How many bytes the main process holds that it still needs. */
   memory(): Promise<number>
   /** Ends the page's process and answers the page that takes its place. */
@@ -79,8 +83,11 @@ export async function launch({ userData, env = {}, program: app = root, newUser 
   const portFile = [join(folder, 'Chromium', 'DevToolsActivePort'), join(folder, 'DevToolsActivePort')]
   for (const file of portFile) rmSync(file, { force: true })
 
+  const openedFile = join(folder, `opened-${randomUUID()}`)
   const program = start(resolve(root, app), folder, {
     PELLIWICK_HEADLESS: '1',
+    PELLIWICK_TEST_OPENED: openedFile,
+    PATH: [join(root, 'e2e', 'bin'), process.env.PATH].join(delimiter),
     NODE_EXTRA_CA_CERTS: certificates.authority,
     ...env
   })
@@ -109,7 +116,10 @@ export async function launch({ userData, env = {}, program: app = root, newUser 
       desktop: {
         userData: folder,
         get opened() {
-          return eventsOf('opened').map(({ target }) => target)
+          return existsSync(openedFile) ? readFileSync(openedFile, 'utf8').split('\0').slice(0, -1) : []
+        },
+        get menus() {
+          return eventsOf('menu').map(({ labels }) => labels)
         },
         get notices() {
           return eventsOf('notice').map(({ title, body }) => ({ title, body }))
@@ -123,7 +133,7 @@ export async function launch({ userData, env = {}, program: app = root, newUser 
         log: () => log,
         async act(action) {
           // A program that quits has no time for an answer.
-          if (action === 'quit') program.send({ id: 0, type: action })
+          if (action === 'quit' || action === 'close-window') program.send({ id: 0, type: action })
           else await command(action)
         },
         async clickMenu(item) {
@@ -136,6 +146,7 @@ export async function launch({ userData, env = {}, program: app = root, newUser 
           await command('save-to', { path })
         },
         rightClick: (facts) => command('right-click', { facts }) as Promise<readonly string[]>,
+        isWindowShown: () => command('window-shown') as Promise<boolean>,
         memory: () => command('memory') as Promise<number>,
         async crashPage() {
           const dead = current

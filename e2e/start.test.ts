@@ -1,3 +1,6 @@
+import { mkdirSync, mkdtempSync, rmdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { type Launched, launch, waitFor } from './desktop.ts'
 
@@ -25,7 +28,7 @@ test('a frame inside the page is refused, though it shares the origin', async ()
     document.body.append(frame)
     await new Promise((resolve) => frame.addEventListener('load', resolve))
     const inside = frame.contentWindow as unknown as { __host?: (message: object) => Promise<{ text: string }> }
-    return inside.__host?.({ type: 'invoke', id: 1, channel: 'accounts:list' })
+    return inside.__host?.({ type: 'invoke', id: '1', channel: 'accounts:list', text: '[]' })
   })
   expect((await answer)?.text).toContain('Blocked a request from an untrusted page.')
 })
@@ -45,4 +48,39 @@ test('a second start only calls the first, and a quit ends the program', async (
   await expect(second).rejects.toThrow('The program ended at once')
   program.desktop.act('quit')
   await program.desktop.ended()
+})
+
+test('sidebar and list stand still from the first paint on', async () => {
+  program = await launch()
+  const { page } = program
+  await page.getByRole('button', { name: /^Show sidebar/ }).click()
+  await page.getByRole('button', { name: /^Hide sidebar/ }).waitFor()
+  await page.addInitScript(() => {
+    const widths = new Set<number>()
+    Object.assign(globalThis, { widths })
+    new MutationObserver(() => {
+      const sidebar = document.querySelector('aside')
+      if (sidebar) widths.add(sidebar.offsetWidth)
+    }).observe(document, { childList: true, subtree: true, attributes: true })
+    // A busy machine may take longer for the database than the page waits.
+    const { setTimeout: after } = globalThis
+    Object.assign(globalThis, { setTimeout: (run: () => void, ms = 0) => after(run, ms === 200 ? 10_000 : ms) })
+  })
+  await page.reload()
+  await page.getByText('Add an account to get started.').waitFor()
+  expect(await page.evaluate('widths.size')).toBe(1)
+})
+
+test('accounts that can’t be read don’t look as if there were none, and can be tried again', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'pelliwick-'))
+  const unreadable = join(userData, 'accounts.json')
+  mkdirSync(unreadable)
+  program = await launch({ userData })
+  const list = program.page.getByTestId('mail-list')
+  await list.getByRole('alert').waitFor()
+  expect(await list.getByText('Add an account to get started.').count()).toBe(0)
+
+  rmdirSync(unreadable)
+  await list.getByRole('button', { name: 'Try again' }).click()
+  await list.getByText('Add an account to get started.').waitFor()
 })

@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import type { App, RelaunchOptions } from 'electron'
+import type { App, GPUFeatureStatus, RelaunchOptions } from 'electron'
 import { createInstanceLock } from './instance-lock.ts'
 
 const root = resolve(import.meta.dirname, '..')
@@ -62,6 +62,7 @@ type HostApp = Pick<
   | 'setAppUserModelId'
   | 'setAboutPanelOptions'
   | 'disableHardwareAcceleration'
+  | 'getGPUFeatureStatus'
   | 'focus'
 > & { readonly commandLine: Pick<App['commandLine'], 'appendSwitch'> }
 
@@ -106,6 +107,8 @@ const members: HostApp = {
   disableHardwareAcceleration() {
     switches.push('--disable-gpu')
   },
+  // The host doesn't ask its window, so it answers as a machine without a graphics card does.
+  getGPUFeatureStatus: () => ({ gpu_compositing: 'disabled_software' }) as GPUFeatureStatus,
   focus() {},
   commandLine: {
     appendSwitch(name, value) {

@@ -1,8 +1,6 @@
 import { execFile, spawnSync } from 'node:child_process'
 import { EventEmitter } from 'node:events'
-import { existsSync } from 'node:fs'
-import { join, parse } from 'node:path'
-import type { NotificationConstructorOptions, SaveDialogOptions, SaveDialogReturnValue } from 'electron'
+import type { NotificationConstructorOptions } from 'electron'
 import { BrowserWindow } from './window.ts'
 
 /** Opens a file or address with the desktop's own program; answers what went wrong, or nothing. */
@@ -23,17 +21,10 @@ export const shell = {
     const failure = await openWithSystem(url)
     if (failure) throw new Error(failure)
   },
-  openPath: openWithSystem
-}
-
-/** There is no dialog here: a file goes where it was proposed, under a name that is free. */
-export const dialog = {
-  async showSaveDialog(...args: [SaveDialogOptions] | [unknown, SaveDialogOptions]): Promise<SaveDialogReturnValue> {
-    const { defaultPath = '' } = args.at(-1) as SaveDialogOptions
-    const { dir, name, ext } = parse(defaultPath)
-    let filePath = defaultPath
-    for (let number = 2; existsSync(filePath); number++) filePath = join(dir, `${name} (${number})${ext}`)
-    return { canceled: false, filePath }
+  openPath(path: string): Promise<string> {
+    const opened = openWithSystem(path)
+    // On Linux the platform opens the file and never answers.
+    return process.platform === 'linux' ? new Promise(() => {}) : opened
   }
 }
 

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawnSync } from 'node:child_process'
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import type { SafeStorage } from 'electron'
 
@@ -28,6 +28,17 @@ export const safeStorage: Pick<
     decipher.setAuthTag(bytes.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES))
     return Buffer.concat([decipher.update(bytes.subarray(NONCE_BYTES + TAG_BYTES)), decipher.final()]).toString('utf8')
   }
+}
+
+/** The application's own sentence blames the desktop's keyring, where it is only the host's way to it that is missing. */
+export function warnWithoutSecretTool(): void {
+  const installed = !spawnSync('secret-tool', { stdio: 'ignore' }).error
+  if (installed || safeStorage.isEncryptionAvailable()) return
+  console.warn(
+    process.platform === 'linux'
+      ? 'To add an account in this window, install secret-tool and start again (on Debian or Ubuntu: sudo apt-get install libsecret-tools).'
+      : 'On this system the Chromium window has no safe place for passwords, so it can’t add an account.'
+  )
 }
 
 let found: Buffer | null | undefined

@@ -5,8 +5,11 @@ export interface HostMenuItem extends Omit<MenuItemConstructorOptions, 'submenu'
   click(): void
 }
 
+/** The keys of the other roles, for editing and zooming, do the same in Chromium by themselves. */
+const ROLE_KEYS: Readonly<Record<string, string>> = { close: 'CommandOrControl+W', quit: 'CommandOrControl+Q' }
+
 /**
- * Menus as the application builds them. None is ever seen here: the page answers the same keys, and a
+ * Menus as the application builds them. None is ever seen here: their keys work, and a
  * right-click opens Chromium's own menu.
  */
 export class Menu {
@@ -37,11 +40,21 @@ export class Menu {
   }
 
   getMenuItemById(id: string): HostMenuItem | null {
-    for (const item of this.items) {
-      const found = item.id === id ? item : item.submenu?.getMenuItemById(id)
-      if (found) return found
-    }
-    return null
+    return this.allItems().find((item) => item.id === id) ?? null
+  }
+
+  /** The items that a key runs, by their accelerator. */
+  itemsByKey(): ReadonlyMap<string, HostMenuItem> {
+    return new Map(
+      this.allItems().flatMap((item) => {
+        const key = item.accelerator ?? ROLE_KEYS[item.role ?? '']
+        return key && item.registerAccelerator !== false ? [[key, item] as const] : []
+      })
+    )
+  }
+
+  private allItems(): HostMenuItem[] {
+    return this.items.flatMap((item) => [item, ...(item.submenu?.allItems() ?? [])])
   }
 
   popup(): void {}

@@ -17,6 +17,8 @@ export const protocol = {
 /** The one profile there is; its downloads are announced here. */
 export const defaultSession = Object.assign(new EventEmitter(), {
   protocol,
+  /** Accepted, and never called. */
+  webRequest: { onBeforeSendHeaders() {}, onHeadersReceived() {} },
   setPermissionRequestHandler() {},
   setPermissionCheckHandler() {},
   addWordToSpellCheckerDictionary: () => false,

@@ -1,12 +1,14 @@
 import { EventEmitter } from 'node:events'
 import { readFileSync } from 'node:fs'
-import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { BrowserWindowConstructorOptions, WebContents } from 'electron'
 import type { BrowserContext, Page } from 'playwright-core'
 import { app, chromiumSwitches, openWindows } from './app.ts'
 import { launchChromium } from './chromium.ts'
+import { download } from './download.ts'
 import { createRequests } from './ipc.ts'
+import { type HostMenuItem, Menu } from './menu.ts'
+import { INPUT_BINDING, inputScript, type PageInput } from './page-input.ts'
 import { BINDING, pageScript, RECEIVE, SLICE } from './page-side.ts'
 import { answerOwnScheme, defaultSession } from './session.ts'
 import { nodeWire } from './wire.ts'
@@ -20,6 +22,8 @@ class HostEvent {
     this.defaultPrevented = true
   }
 }
+
+const menuKeys = (): ReadonlyMap<string, HostMenuItem> => Menu.getApplicationMenu()?.itemsByKey() ?? new Map()
 
 /** The page in a window. */
 class HostContents extends EventEmitter {
@@ -44,6 +48,8 @@ class HostContents extends EventEmitter {
     const requests = createRequests(this as unknown as WebContents)
     await context.exposeBinding(BINDING, ({ frame }, message) => requests(frame, message))
     if (this.bridgeScript) await context.addInitScript(this.bridgeScript)
+    await context.exposeBinding(INPUT_BINDING, (_source, input) => this.hear(input))
+    await context.addInitScript(inputScript([...menuKeys().keys()], process.platform))
     await context.route('**', async (route) => {
       if (await answerOwnScheme(context, route)) return
       const request = route.request()
@@ -54,6 +60,26 @@ class HostContents extends EventEmitter {
       return event.defaultPrevented ? route.abort() : route.continue()
     })
     this.use(context.pages()[0] ?? (await context.newPage()))
+  }
+
+  private hear(input: PageInput): void {
+    switch (input.type) {
+      case 'key':
+        this.emit('before-input-event', new HostEvent(), input.input)
+        return
+      case 'click':
+        this.emit('before-mouse-event', new HostEvent(), { type: 'mouseDown' })
+        return
+      case 'blur':
+        this.window.emit('blur')
+        return
+      case 'accelerator': {
+        const item = menuKeys().get(input.accelerator)
+        if (item?.role === 'close') this.window.close()
+        else if (item?.role === 'quit') app.quit()
+        else item?.click()
+      }
+    }
   }
 
   private use(page: Page): void {
@@ -115,13 +141,10 @@ class HostContents extends EventEmitter {
       })
   }
 
-  /** Blob addresses, which only the page can read, are beyond the host. */
-  async downloadURL(url: string): Promise<void> {
-    let path = ''
-    const item = { getURL: () => url, setSavePath: (chosen: string) => (path = chosen) }
-    this.session.emit('will-download', new HostEvent(), item, this)
-    const response = await fetch(url)
-    if (path) await writeFile(path, Buffer.from(await response.arrayBuffer()))
+  downloadURL(url: string): void {
+    download(url, (item) => this.session.emit('will-download', new HostEvent(), item, this)).catch((error: unknown) =>
+      console.error('[host] could not download:', error)
+    )
   }
 
   async copyText(text: string): Promise<void> {

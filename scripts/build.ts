@@ -1,11 +1,12 @@
 import { builtinModules } from 'node:module'
+import { resolve } from 'node:path'
 import { build, type InlineConfig } from 'vite'
 import manifest from '../package.json' with { type: 'json' }
 
 // Builds the three programs of the application into dist/: the page, the main process, and the script
 // that stands between them.
 
-const root = new URL('..', import.meta.url).pathname
+const root = resolve(import.meta.dirname, '..')
 
 /** Who this build is to the providers, and where its AI service is. Without them, users bring a client and a key of their own. */
 function fromEnvironment(name: string): string {
@@ -33,6 +34,7 @@ function nodeProgram(name: string, entry: string): InlineConfig {
       target: 'node24',
       minify: false,
       sourcemap: true,
+      license: { fileName: 'licenses.md' },
       rolldownOptions: {
         external: ['electron', ...builtinModules, /^node:/],
         output: { format: 'cjs', entryFileNames: `${name}.cjs`, codeSplitting: false }

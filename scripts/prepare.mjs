@@ -1,22 +1,17 @@
 // What a fresh clone needs before anything else can run. Plain JavaScript for whatever Node is installed.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
-import { join, resolve } from 'node:path'
-
-export const root = resolve(import.meta.dirname ?? new URL('.', import.meta.url).pathname, '..')
+import { join } from 'node:path'
+import { root, step, vitalStep } from './step.mjs'
 
 /** Installs the packages when the lock file has changed since. */
-export function installPackages() {
+export async function installPackages() {
   const lock = join(root, 'package-lock.json')
   const stamp = join(root, 'node_modules', '.installed')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === readFileSync(lock, 'utf8')) return
-  console.log('Installing packages …')
-  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    cwd: root,
-    stdio: 'inherit',
+  await vitalStep('Installing packages', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     shell: process.platform === 'win32'
   })
-  if (status !== 0) process.exit(status ?? 1)
   writeFileSync(stamp, readFileSync(lock, 'utf8'))
 }
 
@@ -26,43 +21,28 @@ export function projectNode() {
   return existsSync(bundled) ? bundled : process.execPath
 }
 
-/** Installs Debian's packages as root; everyone else is told which are missing. */
-export function installSystemPackages(needed) {
-  if (process.platform !== 'linux') return true
-  const missing = needed.filter((name) => !isInstalled(name))
-  if (missing.length === 0) return true
-  const canInstall = process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
-  if (!canInstall) {
-    console.error(`Missing: ${missing.join(' ')}. On Debian or Ubuntu: sudo apt-get install ${missing.join(' ')}`)
-    return false
-  }
-  console.log(`Installing ${missing.join(' ')} …`)
-  const quiet = { stdio: ['ignore', 'ignore', 'inherit'], env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  execFileSync('apt-get', ['update', '-qq'], quiet)
-  execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], quiet)
-  return true
-}
-
-function isInstalled(name) {
-  const { status, stdout } = spawnSync('dpkg', ['-s', name], { encoding: 'utf8' })
-  return status === 0 && stdout.includes('Status: install ok installed')
-}
-
 /** Electron's program, fetched when it isn't there yet, or null where the network doesn't allow that. */
-export function electronProgram() {
+export async function electronProgram() {
+  const folder = join(root, 'node_modules', 'electron')
+  if (!process.env.ELECTRON_OVERRIDE_DIST_PATH && !existsSync(join(folder, 'path.txt'))) {
+    // Asking the package for its path would fetch it as well, in silence.
+    const { ok, output } = await step('Fetching Electron (about 100 MB)', projectNode(), [join(folder, 'install.js')])
+    if (!ok) {
+      console.log(`Electron’s program could not be fetched here (${output.split('\n', 1)[0]}).`)
+      return null
+    }
+  }
   const { stdout } = spawnSync(projectNode(), ['-p', "require('electron')"], { cwd: root, encoding: 'utf8' })
   const program = stdout.trim().split('\n').at(-1) ?? ''
-  return program !== '' && existsSync(program) ? program : null
+  return existsSync(program) ? program : null
 }
 
 /** Builds the program unless dist/ is newer than everything it is made of. */
-export function buildIfChanged() {
+export async function buildIfChanged() {
   const stamp = join(root, 'dist', '.built')
   const sources = ['src', 'data', 'package.json', 'package-lock.json', 'vite.config.ts', 'scripts/build.ts']
   if (existsSync(stamp) && newest(sources.map((path) => join(root, path))) < statSync(stamp).mtimeMs) return
-  console.log('Building …')
-  const { status } = spawnSync(projectNode(), ['scripts/build.ts'], { cwd: root, stdio: 'inherit' })
-  if (status !== 0) process.exit(status ?? 1)
+  await vitalStep('Building', projectNode(), ['scripts/build.ts'])
   writeFileSync(stamp, '')
 }
 

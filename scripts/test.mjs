@@ -1,26 +1,30 @@
 // npm test: types, lint, and every test, with all that they need. `npm test -- mail/imap` runs only matching tests.
-import { spawnSync } from 'node:child_process'
+// With `--electron`, the tests of the whole program start it on real Electron.
+import { execFileSync, spawnSync } from 'node:child_process'
 import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { installPackages, installSystemPackages, projectNode, root } from './prepare.mjs'
+import { electronProgram, installPackages, projectNode } from './prepare.mjs'
+import { requirePrograms, serverEnvironment } from './programs.mjs'
+import { root } from './step.mjs'
 
-const SYSTEM_PACKAGES = [
-  'chromium',
-  'dovecot-imapd',
-  'openssl',
-  'iproute2',
-  'fonts-inter',
-  'fonts-noto-cjk',
-  'fonts-noto-color-emoji'
-]
 const WORLDS = ['src/shared', 'src/bridge', 'src/main', 'src/renderer', 'host', '.']
 const SLOWEST = 10
 
-installPackages()
-if (!installSystemPackages(SYSTEM_PACKAGES)) process.exit(1)
+const filters = process.argv.slice(2).filter((each) => each !== '--electron')
 
+await installPackages()
 const node = projectNode()
-const authority = join(root, 'node_modules/.cache/test-certificates/authority.pem')
+
+if (process.argv.includes('--electron')) {
+  const electron = await electronProgram()
+  if (!electron) process.exit(1)
+  process.env.ELECTRON = electron
+}
+
+const listed = execFileSync(node, ['scripts/list-needs.ts', ...filters], { cwd: root, encoding: 'utf8' })
+const needs = JSON.parse(listed.trim().split('\n').at(-1))
+await requirePrograms(needs, { fonts: needs.includes('chromium') })
+
 const report = join(root, 'node_modules/.cache/test-report.json')
 const tools = {
   tsc: 'typescript/bin/tsc',
@@ -34,14 +38,14 @@ function run(name, tool, args) {
   const { status } = spawnSync(node, [program, ...args], {
     cwd: root,
     stdio: 'inherit',
-    env: { ...process.env, NODE_EXTRA_CA_CERTS: authority }
+    env: serverEnvironment()
   })
   console.log(`${status === 0 ? 'ok' : 'FAILED'}: ${name} (${((Date.now() - started) / 1000).toFixed(1)} s)`)
   return status === 0
 }
 
-const filters = process.argv.slice(2)
-const checks = [run('certificates', 'e2e/servers/create-certificates.ts', []), run('build', 'scripts/build.ts', [])]
+const checks = needs.includes('openssl') ? [run('certificates', 'e2e/servers/create-certificates.ts', [])] : []
+checks.push(run('build', 'scripts/build.ts', []))
 if (filters.length === 0) {
   checks.push(...WORLDS.map((world) => run(`types of ${world}`, 'tsc', ['-p', world])))
   checks.push(run('lint', 'biome', ['ci', '--colors=off', '--error-on-warnings', '.']))

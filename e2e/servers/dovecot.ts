@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import {
   chmodSync,
   chownSync,
@@ -137,6 +137,8 @@ export function renumber({ folder }: Pick<Dovecot, 'folder'>, user: string, mail
 function configuration({ folder, imapPort, imapsPort, password }: Dovecot): string {
   const { username } = userInfo()
   const internalUser = root ? 'root' : username
+  // Not every user has a group of their own name.
+  const internalGroup = execFileSync('id', ['-gn'], { encoding: 'utf8' }).trim()
   return `
 base_dir = ${folder}/run
 log_path = ${folder}/log
@@ -146,7 +148,7 @@ ssl = yes
 ssl_cert = <${folder}/c.pem
 ssl_key = <${folder}/k.pem
 default_internal_user = ${internalUser}
-default_internal_group = ${internalUser}
+default_internal_group = ${internalGroup}
 default_login_user = ${root ? 'nobody' : username}
 mail_location = maildir:${folder}/mail/%u
 mail_max_userip_connections = 100

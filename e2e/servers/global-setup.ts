@@ -1,4 +1,6 @@
 import type { TestProject } from 'vitest/node'
+import { needsOf } from '../needs.ts'
+import { createCertificates } from './certificates.ts'
 import { type Dovecot, startDovecot } from './dovecot.ts'
 import { type PageBackEnd, startPageBackEnd } from './page-back-end.ts'
 
@@ -10,8 +12,13 @@ declare module 'vitest' {
   }
 }
 
-/** One Dovecot for all tests; each signs in with a user name of its own. */
+/** One Dovecot for all tests, if any of this run asks for it; each signs in with a user name of its own. */
 export default async function setup(project: TestProject) {
+  const { config, state } = project.vitest
+  const needs = needsOf(state.getPaths())
+  if (needs.has('openssl')) createCertificates()
+  // A watching run can't know what it will be asked to run later.
+  if (!needs.has('dovecot') && !config.watch) return
   const { stop, ...dovecot } = await startDovecot()
   project.provide('dovecot', dovecot)
   if (!project.isBrowserEnabled()) return stop

@@ -13,6 +13,8 @@ export interface SmtpOptions {
   readonly ownerOf?: (accessToken: string) => string | undefined
   /** Recipients that are refused, by address. */
   readonly refuse?: readonly string[]
+  /** What the server does between taking a message and saying so. A failure refuses it. */
+  readonly beforeAnswer?: () => Promise<void>
   /** TLS from the first byte instead of STARTTLS. */
   readonly secure?: boolean
   /** Further settings of its own, such as one that hides a capability. */
@@ -41,6 +43,7 @@ export async function startSmtp({
   password,
   ownerOf,
   refuse = [],
+  beforeAnswer = async () => {},
   secure = false,
   settings
 }: SmtpOptions): Promise<Smtp> {
@@ -62,11 +65,13 @@ export async function startSmtp({
       else done()
     },
     async onData(stream, { envelope }, done) {
-      const source = await buffer(stream)
+      const source = await buffer(stream).catch(() => null)
+      // The client has hung up in the middle.
+      if (!source) return
       const to = envelope.rcptTo.map(addressOf)
       sent.push({ from: addressOf(envelope.mailFrom), to, source: source.toString('utf8') })
       if (deliverTo) for (const recipient of to) deliver(deliverTo, recipient, source)
-      done()
+      await beforeAnswer().then(() => done(), done)
     }
   })
   server.on('error', () => {

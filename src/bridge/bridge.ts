@@ -79,6 +79,7 @@ export function createBridge(transport: Transport, os: string) {
       setFlags: request(IPC.mailSetFlags),
       move: request(IPC.mailMove),
       send: request(IPC.mailSend),
+      noteSending: request(IPC.mailNoteSending),
       respondToInvite: request(IPC.mailRsvp),
       onSentCopyRefused: subscribe(IPC.mailSentCopyRefused)
     },
@@ -151,6 +152,7 @@ export function createBridge(transport: Transport, os: string) {
       notify: request(IPC.systemNotify),
       onCommand: queuedCommands(transport),
       desktop: {
+        hasGpuCompositing: request(IPC.systemHasGpuCompositing),
         os,
         setTheme: request(IPC.systemSetTheme),
         isFullScreen: request(IPC.systemIsFullScreen),

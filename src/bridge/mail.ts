@@ -145,10 +145,14 @@ export interface OutgoingAttachment {
 
 export interface ForwardedAttachments extends MessageReference {
   readonly attachmentIds: readonly string[]
+  /** By which the message is found when it has been moved. */
+  readonly messageId?: string
 }
 
 export interface SendRequest {
   readonly accountId: string
+  /** The same for every try of the same message. Without one, the main process makes it. */
+  readonly messageId?: string
   readonly to: readonly MailAddress[]
   readonly cc: readonly MailAddress[]
   readonly bcc: readonly MailAddress[]
@@ -169,6 +173,9 @@ export interface SendResult {
   /** The sent message's own id, where the Gmail API sent it. */
   readonly gmailMessageId?: string
 }
+
+/** How far the page is with a draft. `trouble` ends it, too, with something that the writer has to see. */
+export type SendingState = 'begun' | 'done' | 'trouble'
 
 export type RsvpStatus = 'accepted' | 'tentative' | 'declined'
 
@@ -198,6 +205,8 @@ export interface MailRequests {
   ) => void
   'mail:move': (request: MoveRequest) => void
   'mail:send': (request: SendRequest) => SendResult
+  /** The program doesn't end between a draft's `begun` and its end. */
+  'mail:note-sending': (draftId: string, state: SendingState) => void
   'mail:rsvp': (request: RsvpRequest) => void
 }
 

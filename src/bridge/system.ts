@@ -54,6 +54,7 @@ export interface SystemRequests {
   'system:notify': (notification: MailNotification) => void
   'system:set-theme': (theme: Theme) => void
   'system:is-full-screen': () => boolean
+  'system:has-gpu-compositing': () => boolean
   'system:update-get-state': () => UpdateState
   'system:update-set-auto-download': (enabled: boolean) => UpdateState
   'system:update-check': () => UpdateState

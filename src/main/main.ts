@@ -1,8 +1,10 @@
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { app, nativeImage, powerMonitor, protocol, session } from 'electron'
 import { APP_NAME, APP_WEBSITE } from '../shared/product.ts'
+import { SendsUnderWay } from './mail/sends-under-way.ts'
 import { registerServices, shutdownCleanup, userDataPath } from './services.ts'
+import { keepRequestsAnonymous } from './shell/anonymous-requests.ts'
+import { fileAddress } from './shell/file-address.ts'
 import { applyGpuFallback, countGpuCrash, type GpuCrashStore, gpuFallback } from './shell/gpu-crashes.ts'
 import { appIconPath, appUserModelId, DEV_DESKTOP_NAME } from './shell/identity.ts'
 import { MEDIA_SCHEME } from './shell/images/media-address.ts'
@@ -21,7 +23,7 @@ import { JsonStore } from './storage/json-store.ts'
 
 /** The page's database hangs on this address: a page loaded from elsewhere starts without any mail. */
 const PAGE: PageAddress = {
-  fileUrl: pathToFileURL(join(import.meta.dirname, '..', 'renderer', 'index.html')).href,
+  fileUrl: fileAddress(join(import.meta.dirname, '..', 'renderer', 'index.html')),
   devServer: app.isPackaged ? null : (process.env.PELLIWICK_DEV_SERVER_URL ?? null)
 }
 const HEADLESS_WINDOW = !app.isPackaged && process.env.PELLIWICK_HEADLESS === '1'
@@ -38,9 +40,10 @@ if (gpuCrashes) applyGpuFallback(app, gpuFallback(gpuCrashes.get('gpu'), Date.no
 app.on('child-process-gone', (_event, details) => countGpuCrash(details, gpuCrashes))
 
 const reloads = createReloadGuard()
-const lifecycle = createWindowLifecycle({ platform: process.platform, app, cleanup: shutdownCleanup })
+const sends = new SendsUnderWay()
+const lifecycle = createWindowLifecycle({ platform: process.platform, app, sends, cleanup: shutdownCleanup })
 const openWindow = () => createWindow({ page: PAGE, headless: HEADLESS_WINDOW, lifecycle, reloads })
-const windows = createAppWindows(openWindow, HEADLESS_WINDOW)
+const windows = createAppWindows(openWindow, HEADLESS_WINDOW, lifecycle.stay)
 
 app.on('second-instance', () => {
   if (process.platform === 'darwin') app.focus({ steal: true })
@@ -48,6 +51,7 @@ app.on('second-instance', () => {
 })
 app.on('web-contents-created', (_event, contents) => {
   contents.on('will-attach-webview', (event) => event.preventDefault())
+  contents.on('render-process-gone', () => sends.forgetDrafts())
 })
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit()
@@ -76,12 +80,14 @@ function start(): void {
     decide(ALLOWED_PERMISSIONS.includes(permission))
   )
   profile.setPermissionCheckHandler((_contents, permission) => ALLOWED_PERMISSIONS.includes(permission))
+  keepRequestsAnonymous(app, profile)
   profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
   void clearAttachmentPreviews()
   const { mail, updates } = registerServices({
     ipc: createTrustedIpc(PAGE),
     windows,
+    sends,
     prepareForInstall: lifecycle.prepareForInstall
   })
   openWindow()

@@ -7,6 +7,7 @@ import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
 import { resolveServiceUrl } from './ai/service-url.ts'
 import { registerMailIpc } from './mail/mail-requests.ts'
 import { createMailServices, type MailServices, shutdownMailServices } from './mail/mail-services.ts'
+import type { SendsUnderWay } from './mail/sends-under-way.ts'
 import { attachmentActions, clearAttachmentPreviews } from './shell/system-attachments.ts'
 import { systemCipher } from './shell/system-cipher.ts'
 import { registerSystemIpc } from './shell/system-requests.ts'
@@ -25,6 +26,7 @@ export const userDataPath = (name: string): string => join(app.getPath('userData
 interface Surroundings {
   readonly ipc: TrustedIpc
   readonly windows: AppWindows
+  readonly sends: SendsUnderWay
   readonly prepareForInstall: () => Promise<void>
 }
 
@@ -38,7 +40,7 @@ export interface Services {
 let services: Services | null = null
 
 /** Builds each service once, in the order in which they need each other, and registers its requests. */
-export function registerServices({ ipc, windows, prepareForInstall }: Surroundings): Services {
+export function registerServices({ ipc, windows, sends, prepareForInstall }: Surroundings): Services {
   const secrets = new SecretStore(userDataPath('secrets.json'), systemCipher)
   try {
     removeLegacyAiKeys(secrets)
@@ -49,6 +51,7 @@ export function registerServices({ ipc, windows, prepareForInstall }: Surroundin
   const mail = createMailServices({
     store: new JsonStore(userDataPath('accounts.json'), { accounts: [] }),
     secrets,
+    sends,
     sentCopies: {
       folder: userDataPath('sent-copies'),
       onRefused: () => sendToAllWindows(IPC.mailSentCopyRefused, null)

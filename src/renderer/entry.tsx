@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { App } from './app/app.tsx'
+import { loadPrefs, showPrefsFirst } from './store/preferences.ts'
 import './kit/theme.css'
 import { provideDemoBridge } from './state/bridge.ts'
 import { initPlatform } from './state/platform.ts'
@@ -15,4 +16,6 @@ if (!globalThis.pelliwick) provideDemoBridge((await import('./demo/demo-bridge.t
 
 initPlatform()
 initTheme()
-createRoot(root).render(<App />)
+const loadingPrefs = loadPrefs(globalThis.pelliwick?.system.desktop?.os)
+await showPrefsFirst(loadingPrefs)
+createRoot(root).render(<App loadingPrefs={loadingPrefs} />)

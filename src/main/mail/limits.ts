@@ -1,8 +1,5 @@
 const MEBIBYTE = 1024 * 1024
 
-/** The HTML or the text of an outgoing message. */
-export const MAX_OUTGOING_BODY_CHARS = 20_000_000
-
 /** The largest message that is downloaded for its files or inline images. */
 export const MAX_ATTACHMENT_MESSAGE_BYTES = 60 * MEBIBYTE
 

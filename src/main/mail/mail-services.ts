@@ -7,6 +7,7 @@ import { usesGmailApi } from './choose-transport.ts'
 import { GmailApiService } from './gmail/gmail-api-service.ts'
 import { ImapService } from './imap/imap-service.ts'
 import type { AttachmentActions, MailTransport } from './mail-transport.ts'
+import { SendsUnderWay } from './sends-under-way.ts'
 import { SentCopies, type SentCopyOptions } from './sent-copies.ts'
 import { SmtpService } from './smtp/smtp-service.ts'
 
@@ -15,6 +16,7 @@ export interface MailServices {
   readonly accounts: AccountService
   readonly imap: ImapService
   readonly smtp: SmtpService
+  readonly sends: SendsUnderWay
   readonly sentCopies: SentCopies
   readonly oauth: OAuthService
   readonly gmail: GmailApiService
@@ -26,6 +28,8 @@ export interface MailServicesOptions {
   readonly store: AccountsStore
   readonly secrets: SecretStore
   readonly sentCopies: SentCopyOptions
+  /** Shared with whoever decides when the program ends. */
+  readonly sends?: SendsUnderWay
   /** Opens an address in the system's browser, where mailboxes are signed in. */
   readonly openExternal?: OpenExternal
   readonly attachments?: AttachmentActions
@@ -47,6 +51,7 @@ export function createMailServices({
     accounts,
     imap,
     smtp: new SmtpService(),
+    sends: new SendsUnderWay(),
     sentCopies: new SentCopies(accounts, imap, sentCopies),
     oauth,
     gmail: new GmailApiService(accounts),

@@ -38,7 +38,7 @@ export interface MailTransport {
 export interface OutgoingMail
   extends Pick<
     SendRequest,
-    'to' | 'cc' | 'bcc' | 'subject' | 'html' | 'text' | 'inReplyTo' | 'references' | 'gmailThreadId'
+    'messageId' | 'to' | 'cc' | 'bcc' | 'subject' | 'html' | 'text' | 'inReplyTo' | 'references' | 'gmailThreadId'
   > {
   readonly attachments: readonly OutgoingAttachment[]
 }

@@ -20,11 +20,18 @@ import {
 } from '../../shared/attachment-limits.ts'
 import { MAX_LOCATION_CHARS, MAX_TITLE_CHARS } from '../../shared/calendar/calendar-invite.ts'
 import { isValidEmail, type MailAddress, withAsciiDomain } from '../../shared/email-address.ts'
+import { MADE_UP_ID_HOST } from '../../shared/mail-ids.ts'
 import { MAX_INLINE_CIDS, MAX_MESSAGE_ID_CHARS } from '../../shared/mail-limits.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { safeFilename } from '../../shared/safe-filename.ts'
+import {
+  MAX_OUTGOING_BODY_CHARS,
+  MAX_OUTGOING_SUBJECT_CHARS,
+  MAX_RECIPIENT_NAME_CHARS,
+  MAX_RECIPIENTS
+} from '../../shared/send-rules.ts'
 import { trimReferences } from '../../shared/trim-references.ts'
-import { MAX_OUTGOING_BODY_CHARS, MAX_PAGE_SIZE, MAX_RECONCILED } from './limits.ts'
+import { MAX_PAGE_SIZE, MAX_RECONCILED } from './limits.ts'
 
 const MAX_UID = 0xffff_ffff
 const MAX_LISTED_MESSAGES = 10_000
@@ -50,13 +57,13 @@ export const requestIdSchema = text(100, 1).regex(/^[\w-]*$/)
 const pageLimitSchema = z.int().min(1).max(MAX_PAGE_SIZE)
 
 const addressSchema = z.object({
-  name: text(500)
+  name: text(MAX_RECIPIENT_NAME_CHARS)
     .regex(/^[^\r\n]*$/, 'must be a single line')
     .exactOptional(),
   email: z.string().trim().overwrite(withAsciiDomain).refine(isValidEmail, 'Invalid email address')
 }) satisfies z.ZodType<MailAddress>
 
-const recipientsSchema = z.array(addressSchema).max(500)
+const recipientsSchema = z.array(addressSchema).max(MAX_RECIPIENTS)
 
 export const syncRequestSchema = z.object({
   accountId: accountIdSchema,
@@ -156,7 +163,8 @@ export function totalBytes(files: readonly OutgoingAttachment[]): number {
 
 const forwardedAttachmentsSchema = z.object({
   ...messageReference,
-  attachmentIds: z.array(attachmentIdSchema).min(1).max(MAX_COMPOSE_ATTACHMENTS)
+  attachmentIds: z.array(attachmentIdSchema).min(1).max(MAX_COMPOSE_ATTACHMENTS),
+  messageId: text(MAX_MESSAGE_ID_CHARS).exactOptional()
 }) satisfies z.ZodType<ForwardedAttachments>
 
 const bodySchema = text(MAX_OUTGOING_BODY_CHARS)
@@ -164,10 +172,13 @@ const bodySchema = text(MAX_OUTGOING_BODY_CHARS)
 export const sendRequestSchema = z
   .object({
     accountId: accountIdSchema,
+    messageId: text(MAX_MESSAGE_ID_CHARS)
+      .regex(/^<[\w.-]+@[\w.-]+>$/)
+      .exactOptional(),
     to: recipientsSchema,
     cc: recipientsSchema,
     bcc: recipientsSchema,
-    subject: text(998).transform((subject) => subject.replace(/[\r\n]+/g, ' ')),
+    subject: text(MAX_OUTGOING_SUBJECT_CHARS).transform((subject) => subject.replace(/[\r\n]+/g, ' ')),
     html: bodySchema,
     text: bodySchema,
     inReplyTo: z.unknown().optional(),
@@ -188,7 +199,14 @@ export const sendRequestSchema = z
   })) satisfies z.ZodType<SendRequest>
 
 function isUsableMessageId(value: unknown): value is string {
-  return typeof value === 'string' && value.length <= MAX_MESSAGE_ID_CHARS && /^\S+$/.test(value)
+  return (
+    typeof value === 'string' && value.length <= MAX_MESSAGE_ID_CHARS && /^\S+$/.test(value) && !namesItsPlace(value)
+  )
+}
+
+/** Earlier versions made a missing Message-ID of account, folder and UID, which are nobody else's business. */
+function namesItsPlace(messageId: string): boolean {
+  return messageId.includes(':') && messageId.toLowerCase().endsWith(`@${MADE_UP_ID_HOST}>`)
 }
 
 const calendarInviteSchema = z.object({

@@ -4,6 +4,7 @@ import { type MailBackEnd, startMailBackEnd, testAccount } from '../../../e2e/se
 import { freePort } from '../../../e2e/servers/ports.ts'
 import { type Smtp, startSmtp } from '../../../e2e/servers/smtp.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { parseSource } from './message/parse-source.ts'
 
 const dovecot = inject('dovecot')
 let smtp: Smtp
@@ -50,6 +51,33 @@ test('files of another account’s mail are sent along, before the attached ones
   await send(1)
   const names = Array.from(smtp.sent.at(-1)?.source.matchAll(/filename=(\S+)/g) ?? [], ([, name]) => name)
   expect(names).toEqual([...parts.map((_, index) => `f${index}.txt`), 'own0.txt'])
+})
+
+test('a forward finds its files when their mail has been moved, and an attached mail stays a file', async () => {
+  const { id: accountId, username } = open()
+  const head = 'Message-ID: <moved@mail.test>\r\nContent-Type: application/pdf; name=a.pdf'
+  deliver(dovecot, username, `${head}\r\nContent-Disposition: attachment\r\n\r\nplan`)
+  const { messages, uidValidity } = await backEnd.request('mail:sync', { accountId, folder: 'INBOX' })
+  const attachmentIds = (messages[0]?.attachments ?? []).map(({ id }) => id)
+  await backEnd.request('mail:move', { accountId, folder: 'INBOX', uids: [1], target: 'junk' })
+  await backEnd.request('mail:send', {
+    ...{ ...mail, accountId },
+    forwarded: { accountId, folder: 'INBOX', uid: 1, uidValidity, attachmentIds, messageId: '<moved@mail.test>' },
+    attachments: [{ filename: 'old.eml', contentType: 'message/rfc822', content: Buffer.from('Subject: x\r\n\r\nold') }]
+  })
+  const { text, attachments } = await parseSource(Buffer.from(smtp.sent.at(-1)?.source ?? ''))
+  expect([text.trim(), ...attachments.map(({ filename }) => filename)]).toEqual(['Hi', 'a.pdf', 'old.eml'])
+})
+
+test('an answer to mail without a Message-ID tells nobody where that mail lies', async () => {
+  const { id: accountId, username } = open()
+  deliver(dovecot, username, 'Subject: No id\r\n\r\nHi')
+  const { messages } = await backEnd.request('mail:sync', { accountId, folder: 'INBOX' })
+  const stored = `<${accountId}:INBOX:1:1@pelliwick.invalid>`
+  const references = [stored, messages[0]?.messageId ?? '']
+  await backEnd.request('mail:send', { ...mail, accountId, inReplyTo: stored, references })
+  expect(smtp.sent.at(-1)?.source).toMatch(/^References: <[\da-f]{32}@pelliwick\.invalid>\r$/m)
+  expect(smtp.sent.at(-1)?.source).not.toContain('INBOX')
 })
 
 test('a provider that files sent mail itself gets no second copy', async () => {

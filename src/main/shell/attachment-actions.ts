@@ -42,7 +42,9 @@ export function createAttachmentActions<Window extends Pick<BrowserWindow, 'prev
       if (!OPENABLE_TYPES.has(extname(file.filename).toLowerCase())) {
         throw new UserFacingError('This type of file can’t be previewed. Save it instead.')
       }
-      const failure = await system.openPath(await system.previews.writeTempCopy(file))
+      const copy = await system.previews.writeTempCopy(file)
+      await markAsFromInternet(copy, system.platform)
+      const failure = await system.openPath(copy)
       if (failure) {
         throw new UserFacingError('No app on this computer can open this file. Save it instead.', { cause: failure })
       }
@@ -56,7 +58,17 @@ export function createAttachmentActions<Window extends Pick<BrowserWindow, 'prev
       } catch (cause) {
         throw new UserFacingError('The file could not be saved there. Choose another folder.', { cause })
       }
+      await markAsFromInternet(path, system.platform)
       return path
     }
   }
+}
+
+/**
+ * Windows checks marked programs and holds back the macros of marked documents. Not every file system has room for
+ * the mark. macOS marks all that the installed program writes (`LSFileQuarantineEnabled`).
+ */
+async function markAsFromInternet(path: string, platform: NodeJS.Platform): Promise<void> {
+  if (platform !== 'win32') return
+  await writeFile(`${path}:Zone.Identifier`, '[ZoneTransfer]\r\nZoneId=3\r\n').catch(() => {})
 }

@@ -109,3 +109,13 @@ test('a file is saved where the user says, or not at all', async () => {
     'The file could not be saved there. Choose another folder.'
   )
 })
+
+test('on Windows a file is marked as from the internet before it opens, and when it is saved', async () => {
+  const markOf = (path: string) => readFileSync(`${path}:Zone.Identifier`, 'utf8')
+  const saved = join(temporary, 'saved.pdf')
+  const { actions, openPath } = actionsOn('win32', saved)
+  openPath.mockImplementation(async (path) => (markOf(path).includes('ZoneId=3') ? '' : 'No application'))
+  await actions.preview(FILE, page)
+  await actions.save(FILE, page)
+  expect(markOf(saved)).toBe('[ZoneTransfer]\r\nZoneId=3\r\n')
+})

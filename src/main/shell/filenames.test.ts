@@ -10,6 +10,9 @@ test.each([
   ['https://example.com/photos/', 'image'],
   ['https://example.com/a/caf%C3%A9%2F..%2Fmenu.jpg?x=1', 'menu.jpg'],
   ['https://example.com/%E0%A4%A', 'image'],
+  ['https://example.com/v1.2.Photo.JPEG', 'v1.2.Photo.JPEG'],
+  ['https://example.com/setup.exe', 'setup'],
+  ['https://example.com/cat.png.bat.exe', 'cat'],
   ['nonsense', 'image']
 ])('%s is saved as %s', (address, name) => {
   expect(imageFilename(address)).toBe(name)

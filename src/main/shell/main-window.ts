@@ -5,7 +5,7 @@ import { APP_NAME } from '../../shared/product.ts'
 import { openExternal } from './external-links.ts'
 import { appIconPath } from './identity.ts'
 import type { WindowLifecycle } from './lifecycle.ts'
-import { installContextMenu } from './menus.ts'
+import { installContextMenu, installMenuKey } from './menus.ts'
 import { type ReloadGuard, watchRenderer } from './reload-guard.ts'
 import type { PageAddress } from './trusted-ipc.ts'
 import { themeColors, windowChrome } from './window-chrome.ts'
@@ -42,6 +42,7 @@ export function createWindow({ page, headless, lifecycle, reloads }: MainWindowO
   if (!headless) window.once('ready-to-show', () => window.show())
   lifecycle.manage(window)
   tellFullScreen(window)
+  installMenuKey(window)
   installContextMenu(window, openExternal)
   watchRenderer(window, reloads)
   keepToThePage(window)

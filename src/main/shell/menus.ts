@@ -4,6 +4,7 @@ import { isBuilt } from '../../shared/not-yet.ts'
 import { APP_WEBSITE } from '../../shared/product.ts'
 import { appMenuTemplate } from './app-menu.ts'
 import { contextMenuTemplate } from './context-menu-template.ts'
+import { onAltAlone } from './menu-key.ts'
 import { saveImage, watchDownloads } from './save-image.ts'
 
 /** Sets the menu bar; `send` delivers what its items say to the page. */
@@ -17,6 +18,12 @@ export function installApplicationMenu(send: (command: AppCommand) => void): voi
     openWebsite: () => void shell.openExternal(APP_WEBSITE).catch(() => {})
   })
   Menu.setApplicationMenu(Menu.buildFromTemplate(template))
+}
+
+/** Lets Alt open the menus where no menu bar is drawn; macOS has its own at the top of the screen. */
+export function installMenuKey(window: BrowserWindow): void {
+  if (process.platform === 'darwin') return
+  onAltAlone(window, () => Menu.getApplicationMenu()?.popup({ window, x: 0, y: 0, sourceType: 'keyboard' }))
 }
 
 /** Answers right-clicks in the window's page. */

@@ -23,9 +23,11 @@ export function watchDownloads(profile: Session): void {
   if (watchedProfiles.has(profile)) return
   watchedProfiles.add(profile)
   profile.on('will-download', (_event, item) => {
-    const path = chosenPaths.get(item.getURL())
+    // The item's own address is where the redirects ended.
+    const [url = ''] = item.getURLChain()
+    const path = chosenPaths.get(url)
     if (path === undefined) return
-    chosenPaths.delete(item.getURL())
+    chosenPaths.delete(url)
     item.setSavePath(path)
   })
 }

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { SendsUnderWay } from '../mail/sends-under-way.ts'
 import { gpuFallback, recordGpuCrash } from './gpu-crashes.ts'
 import { createWindowLifecycle, type ManagedWindow } from './lifecycle.ts'
 import { createReloadGuard } from './reload-guard.ts'
@@ -56,14 +57,15 @@ test('several wake-ups cause one refresh, after the last of them', () => {
 function lifecycleOn(platform: NodeJS.Platform, cleanup: () => Promise<void>) {
   const log = vi.fn()
   const app = Object.assign(new EventEmitter(), { quit: vi.fn() })
-  const lifecycle = createWindowLifecycle({ platform, app: app as never, cleanup, log })
+  const sends = new SendsUnderWay()
+  const lifecycle = createWindowLifecycle({ platform, app: app as never, sends, cleanup, log })
   /** Whether the quit went through. */
   const quit = (): boolean => {
     const event = { preventDefault: vi.fn() }
     app.emit('before-quit', event)
     return event.preventDefault.mock.calls.length === 0
   }
-  return { lifecycle, app, log, quit }
+  return { lifecycle, sends, app, log, quit }
 }
 
 test('on a Mac a quit waits for the cleanup, once, and not for ever', async () => {
@@ -115,4 +117,60 @@ test('on a Mac a closed window hides, and leaves full screen first', () => {
   expect(window.hide).toHaveBeenCalledTimes(1)
   quit()
   expect(close()).toBe(true)
+})
+
+/** A program whose window is open and whose user has just pressed Send. */
+function sendingOn(platform: NodeJS.Platform) {
+  const program = lifecycleOn(platform, async () => {})
+  const window = Object.assign(new EventEmitter(), { hide: vi.fn(), show: vi.fn(), isFullScreen: () => false })
+  program.lifecycle.manage(window as unknown as ManagedWindow)
+  program.sends.noteDraft('draft', 'begun')
+  return { ...program, window }
+}
+
+test.each(['darwin', 'win32'] as const)(
+  'on %s a quit waits while the message moves, and no longer',
+  async (platform) => {
+    const { sends, app, window, quit } = sendingOn(platform)
+    let onProgress = () => {}
+    void sends.during((moved) => new Promise(() => (onProgress = moved)))
+    expect(quit()).toBe(false)
+    expect(window.hide).toHaveBeenCalled()
+    for (let piece = 0; piece < 20; piece++) {
+      await vi.advanceTimersByTimeAsync(9000)
+      onProgress()
+    }
+    expect(app.quit).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(app.quit).toHaveBeenCalledOnce()
+  }
+)
+
+test('a closed window on a Mac comes back however late the message fails', async () => {
+  const { sends, app, window } = sendingOn('darwin')
+  window.emit('close', { preventDefault() {} })
+  await vi.advanceTimersByTimeAsync(60_000)
+  sends.noteDraft('draft', 'trouble')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(window.show).toHaveBeenCalledOnce()
+  expect(app.quit).not.toHaveBeenCalled()
+})
+
+test('who opens the program again while it waits to quit keeps it', async () => {
+  const { lifecycle, sends, app, quit } = sendingOn('linux')
+  quit()
+  lifecycle.stay()
+  sends.noteDraft('draft', 'done')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(app.quit).not.toHaveBeenCalled()
+})
+
+test('an update waits for the message and yields to its failure; a shutdown waits for nothing', async () => {
+  const { lifecycle, sends, quit } = sendingOn('linux')
+  const install = lifecycle.prepareForInstall()
+  sends.noteDraft('draft', 'trouble')
+  await expect(install).rejects.toThrow('did not restart')
+  sends.noteDraft('draft', 'begun')
+  lifecycle.systemShutdown()
+  expect(quit()).toBe(true)
 })

@@ -2,6 +2,7 @@ import { app, BrowserWindow, shell } from 'electron'
 import { createAttachmentActions } from './attachment-actions.ts'
 import { AttachmentPreviews } from './attachment-previews.ts'
 import { askWhereToSave } from './save-dialog.ts'
+import { xdgOpen } from './xdg-open.ts'
 
 const previews = new AttachmentPreviews(app.getPath('temp'))
 
@@ -10,7 +11,7 @@ export const attachmentActions = createAttachmentActions({
   platform: process.platform,
   previews,
   windowOf: (page) => BrowserWindow.fromWebContents(page),
-  openPath: (path) => shell.openPath(path),
+  openPath: process.platform === 'linux' ? xdgOpen : (path) => shell.openPath(path),
   askWhereToSave
 })
 

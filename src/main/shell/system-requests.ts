@@ -1,4 +1,4 @@
-import { app, BrowserWindow, Notification, nativeTheme, shell } from 'electron'
+import { app, BrowserWindow, type GPUFeatureStatus, Notification, nativeTheme, shell } from 'electron'
 import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
 import { CHECKED_BY_SERVICE, NO_ARGUMENTS, oneArgument } from '../requests/arguments.ts'
@@ -19,6 +19,12 @@ export function registerSystemIpc(ipc: TrustedIpc, windows: AppWindows): void {
 
   register(ipc, IPC.systemIsFullScreen, NO_ARGUMENTS, (_args, page) => {
     return BrowserWindow.fromWebContents(page)?.isFullScreen() ?? false
+  })
+
+  register(ipc, IPC.systemHasGpuCompositing, NO_ARGUMENTS, () => {
+    // Until the GPU process has reported, the status is empty.
+    const status: Partial<GPUFeatureStatus> = app.getGPUFeatureStatus()
+    return status.gpu_compositing?.startsWith('enabled') ?? false
   })
 
   register(ipc, IPC.systemSetTheme, oneArgument(themeSchema), ([theme], page) => {

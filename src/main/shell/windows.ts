@@ -12,13 +12,20 @@ export interface AppWindows {
   sendInBackground(command: AppCommand): void
 }
 
-export function createAppWindows(createWindow: () => BrowserWindow, headless: boolean): AppWindows {
+/** `onWanted` is called whenever a window is to come forward. */
+export function createAppWindows(
+  createWindow: () => BrowserWindow,
+  headless: boolean,
+  onWanted: () => void
+): AppWindows {
   return {
     showMainWindow() {
+      onWanted()
       const window = BrowserWindow.getAllWindows()[0] ?? createWindow()
       if (!headless) bringToFront(window)
     },
     deliverCommand(command) {
+      onWanted()
       const existing = BrowserWindow.getFocusedWindow() ?? BrowserWindow.getAllWindows()[0]
       const window = existing ?? createWindow()
       if (existing) bringToFront(existing)

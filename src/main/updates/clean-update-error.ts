@@ -5,7 +5,8 @@ const MAX_ERROR_MESSAGE_CHARS = 220
 /** What an updater's failure comes down to for the user. */
 const KNOWN_FAILURES = [
   {
-    sign: /ERR_INTERNET_DISCONNECTED|ENOTFOUND|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|ERR_NETWORK/i,
+    // A bad certificate is no matter of the connection, and its own words say more.
+    sign: /ERR_INTERNET_DISCONNECTED|ENOTFOUND|ECONNREFUSED|ECONNRESET|ETIMEDOUT|EAI_AGAIN|ERR_NETWORK|socket hang up|net::ERR_(?!CERT_)/i,
     message: 'Could not reach the update server. Check your internet connection and try again.'
   },
   {

@@ -40,11 +40,14 @@ test.each([
   expect(detectUpdateSupport(packaged, platform, environment, from)).toBe(reason)
 })
 
+const UNREACHABLE = 'Could not reach the update server. Check your internet connection and try again.'
+
 test.each([
-  [
-    new Error('net::ERR_NETWORK_CHANGED'),
-    'Could not reach the update server. Check your internet connection and try again.'
-  ],
+  [new Error('net::ERR_NETWORK_CHANGED'), UNREACHABLE],
+  [new Error('net::ERR_NAME_NOT_RESOLVED'), UNREACHABLE],
+  [new Error('socket hang up'), UNREACHABLE],
+  [new Error('read ECONNRESET'), UNREACHABLE],
+  [new Error('net::ERR_CERT_DATE_INVALID'), 'net::ERR_CERT_DATE_INVALID'],
   [new Error('HttpError: 404 \n"method: GET"'), 'No published update metadata was found on the update server yet.'],
   [new Error('sha512 checksum mismatch, expected x'), 'The downloaded update did not pass integrity verification.'],
   [new Error('\n  Disk   full \nat x'), 'Disk full'],

@@ -144,6 +144,7 @@ export class UpdateService {
       await this.options.prepareForInstall()
     } catch (error) {
       this.installing = false
+      this.start()
       throw error
     }
     // The page gets its answer first.

@@ -8,6 +8,10 @@ import { BRAND } from './add-account-step.ts'
 import { ErrorNote } from '../kit/error-note.tsx'
 import { ProviderBadge, RegistrationForm } from './registration-form.tsx'
 
+const NOTHING_TO_SET_UP =
+  'Pelliwick signs in to Google and Microsoft mailboxes with its own app registration, so there is nothing to set up.'
+const OWN_REGISTRATION = 'If your organization requires its own registration, use it here.'
+
 /** For organisations that want to see their own app registration when people sign in. */
 export function AdvancedSettingsTab() {
   const [list, setList] = useState<readonly OAuthClientSettings[]>([])
@@ -28,7 +32,9 @@ export function AdvancedSettingsTab() {
   return (
     <SettingsSection
       title="Mail Sign-in"
-      description="Pelliwick signs in to Google and Microsoft mailboxes with its own app registration, so there is nothing to set up. If your organization requires its own registration, use it here."
+      description={
+        list.some(({ source }) => source === 'none') ? OWN_REGISTRATION : `${NOTHING_TO_SET_UP} ${OWN_REGISTRATION}`
+      }
     >
       <ErrorNote error={error} />
       {list.length > 0 && (
@@ -54,11 +60,12 @@ function ProviderRow({ settings, onSaved }: ProviderRowProps) {
   const brand = BRAND[settings.provider]
   const { status, action } = describeRegistration(settings)
 
-  const close = () => {
-    setOpen(false)
-    // The button is back with the next frame.
-    requestAnimationFrame(() => actionButton.current?.focus())
-  }
+  const wasOpen = useRef(false)
+  useEffect(() => {
+    if (wasOpen.current && !open) actionButton.current?.focus()
+    wasOpen.current = open
+  }, [open])
+  const close = () => setOpen(false)
   return (
     <fieldset aria-label={`${brand} sign-in`} className={`py-3.5 ${rowSeparator}`}>
       <div className="flex min-h-9 items-center gap-3">

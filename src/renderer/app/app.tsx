@@ -2,16 +2,17 @@ import { MotionConfig } from 'motion/react'
 import { useEffect } from 'react'
 import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
 import { TooltipProvider } from '../kit/tooltip.tsx'
+import type { Prefs } from '../state/preferences.ts'
 import { AppShell } from './app-shell.tsx'
 import { bootstrap } from './bootstrap.ts'
 
 const TOOLTIP_DELAY_MS = 400
 
-export function App() {
+export function App({ loadingPrefs }: { readonly loadingPrefs: Promise<Prefs> }) {
   useEffect(() => {
     let gone = false
     let stop: (() => void) | undefined
-    void bootstrap().then((ended) => {
+    void bootstrap(loadingPrefs).then((ended) => {
       if (gone) ended()
       else stop = ended
     })
@@ -19,7 +20,7 @@ export function App() {
       gone = true
       stop?.()
     }
-  }, [])
+  }, [loadingPrefs])
 
   return (
     <MotionConfig reducedMotion="user">

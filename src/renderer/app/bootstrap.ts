@@ -4,11 +4,13 @@ import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
+import { errorMessage } from '../state/error-message.ts'
+import type { Prefs } from '../state/preferences.ts'
 import { toastError } from '../state/toast-error.ts'
 import { listenForUpdateEvents, loadUpdateState } from '../state/updates.ts'
 import { db } from '../store/database.ts'
 import { restoreHeldMessages } from '../store/held-moves.ts'
-import { applyPrefsOnceLoaded, loadPrefs } from '../store/preferences.ts'
+import { applyPrefsOnceLoaded } from '../store/preferences.ts'
 import { recategorizeCache } from '../store/recategorize-cache.ts'
 import { startBackfill } from '../sync/backfill.ts'
 import { syncAll } from '../sync/sync-all.ts'
@@ -16,12 +18,15 @@ import { refreshMail, syncSentFolders } from '../sync/sync-folders.ts'
 import { startSyncSchedule } from '../sync/sync-schedule.ts'
 import { listenForAppCommands } from './commands/desktop-commands.ts'
 import { trackFullScreen } from './full-screen.ts'
+import { markGraphicsCard } from './graphics-card.ts'
+
+const LOAD_FAILED = 'Could not load your data.'
 
 /** Starts the page in order and answers what ends it. */
-export async function bootstrap(): Promise<() => void> {
+export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => void> {
   const bridge = getBridge()
   const { desktop } = bridge.system
-  const { setPlatform, setAi, setReady } = useApp.getState()
+  const { setPlatform, setAi, setReady, setStartFailure } = useApp.getState()
   setPlatform(bridge.platform)
 
   // Listening comes before loading, so that nothing pushed meanwhile is lost.
@@ -32,7 +37,7 @@ export async function bootstrap(): Promise<() => void> {
     listenForRefusedCopies(),
     trackFullScreen(desktop)
   ]
-  const loadingPrefs = loadPrefs(desktop?.os)
+  void markGraphicsCard(desktop)
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
 
   // All of it settles before a failure is reported, or the first sync would see no accounts.
@@ -43,7 +48,8 @@ export async function bootstrap(): Promise<() => void> {
     stops.push(await startDraftPersistence())
     if (failed) throw failed.reason
   } catch (error) {
-    toastError(error, 'Could not load your data.')
+    toastError(error, LOAD_FAILED)
+    setStartFailure(errorMessage(error, LOAD_FAILED))
   }
   // What an interrupted move had taken away shows again, before the first sync asks about it.
   await restoreHeldMessages(db).catch((error: unknown) => {

@@ -3,6 +3,7 @@ import { removeReplyDraft, removeReplyDraftFor } from '../insights/reply-queue.t
 import { accountById, useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
+import { findAnsweredMail } from '../store/answered-mail.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { markAnswered } from '../sync/set-flags.ts'
@@ -13,9 +14,9 @@ import type { ComposeDraft } from './compose-draft.ts'
 const SENT_RESYNC_MS = 8000
 
 /** Fetches the copy of what was sent, so that it shows in its conversation. */
-export function fetchSentCopy(accountId: string): void {
-  void syncSentFolder(accountId)
+export async function fetchSentCopy(accountId: string): Promise<void> {
   setTimeout(() => void syncSentFolder(accountId), SENT_RESYNC_MS)
+  await syncSentFolder(accountId)
 }
 
 /** The copy is filed after the message has left, so its refusal comes by itself. */
@@ -25,19 +26,22 @@ export function listenForRefusedCopies(): () => void {
   )
 }
 
-/** What a sent message changes elsewhere. It has left, so what fails here is only logged. */
-export async function followUpSending(draft: ComposeDraft): Promise<void> {
-  try {
-    const answered = await answeredRow(draft)
-    if (answered) await markAnswered(answered)
-    await endWaitingReply(draft, answered)
-  } catch (error) {
-    console.error('[compose] could not clear the reply draft:', error)
-  }
+// The message has left, so what fails from here on is only logged.
+
+/** Comes before all else: a reply that has left must never be offered again. */
+export async function leaveReplyQueue({ replyDraftId }: ComposeDraft): Promise<void> {
+  if (replyDraftId !== undefined) await removeReplyDraft(replyDraftId).catch(logFailure)
 }
 
-async function answeredRow({ mode, sourceMailId }: ComposeDraft): Promise<MessageRow | undefined> {
-  return mode === 'reply' && sourceMailId !== undefined ? db.messages.get(sourceMailId) : undefined
+/** What a sent message changes elsewhere. */
+export async function followUpSending(draft: ComposeDraft): Promise<void> {
+  const { mode, sourceMailId, inReplyTo } = draft
+  try {
+    const answered = mode === 'reply' ? await findAnsweredMail(db, sourceMailId, inReplyTo) : undefined
+    await Promise.all([answered && markAnswered(answered), endWaitingReply(draft, answered)])
+  } catch (error) {
+    logFailure(error)
+  }
 }
 
 /** A mail that has been answered needs none of the replies that wait for it. */
@@ -46,9 +50,12 @@ async function endWaitingReply(draft: ComposeDraft, answered: MessageRow | undef
   const account = accountById(useApp.getState().accounts, accountId)
   const sender = { accountId, ...(account && { accountEmail: account.email }) }
   const steps: Promise<void>[] = []
-  if (replyDraftId !== undefined) steps.push(removeReplyDraft(replyDraftId))
   if (answered && account) steps.push(removeReplyDraftFor(account.email, answered.messageId))
   if (replyDraftId !== undefined) steps.push(recordReplyDraftSent({ id: replyDraftId, ...sender }))
   else if (aiAssisted || aiReply) steps.push(recordAiReplySent({ id, ...sender }))
   await Promise.all(steps)
+}
+
+function logFailure(error: unknown): void {
+  console.error('[compose] could not clear the reply draft:', error)
 }

@@ -4,7 +4,7 @@ import { Bold, Italic, List, type LucideIcon, Paperclip, Signature, Trash2, Type
 import { useState } from 'react'
 import { IconButton } from '../kit/icon-button.tsx'
 import { useUi } from '../state/ui.ts'
-import { isEditable, useCompose } from './compose-store.ts'
+import { isEditable, isSending, useCompose } from './compose-store.ts'
 import { insertSignature } from './insert-signature.ts'
 import { discardComposer } from './open-composer.ts'
 import { useSignatures } from './signatures.ts'
@@ -18,7 +18,7 @@ interface AiBarProps {
 
 /** What can be done to the text and with it. */
 export function AiBar({ editor, accountId, onAttach }: AiBarProps) {
-  const sending = useCompose(({ sending }) => sending)
+  const sending = useCompose(isSending)
   const [formatting, setFormatting] = useState(false)
   return (
     <div className="shrink-0 px-3 pb-2.5">

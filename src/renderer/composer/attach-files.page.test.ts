@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { useUi } from '../state/ui.ts'
+import { startSending } from '../testing/start-sending.ts'
 import { attachFiles, isAttaching } from './attach-files.ts'
 import { useCompose } from './compose-store.ts'
 import { createDraft } from './create-draft.ts'
@@ -52,7 +53,7 @@ test('files never reach a draft that they were not picked for', async () => {
   expect(isAttaching()).toBe(false)
   expect(attached()).toEqual([])
 
-  compose().setSending(true)
+  startSending()
   await attachFiles([file('note.txt')])
   expect(attached()).toEqual([])
   expect(toasts()).toEqual(['The message is being sent. Attach files to a new message instead.'])

@@ -1,7 +1,7 @@
 import { newId } from '../state/new-id.ts'
 import { useUi } from '../state/ui.ts'
 import type { PickedFile } from './compose-draft.ts'
-import { useCompose } from './compose-store.ts'
+import { isSending, useCompose } from './compose-store.ts'
 import { pickWithinLimits } from './pick-within-limits.ts'
 
 const FOLDER_MESSAGE = 'Folders can’t be attached. Compress the folder first.'
@@ -18,9 +18,9 @@ export function isAttaching(): boolean {
 
 /** Attaches what fits and can be read, and names in one notice what could not be attached. */
 export async function attachFiles(files: readonly File[], folders = 0): Promise<void> {
-  const { draft, sending } = useCompose.getState()
+  const { draft } = useCompose.getState()
   if (!draft) return
-  if (sending) return showProblems([WHILE_SENDING_MESSAGE])
+  if (isSending({ draft })) return showProblems([WHILE_SENDING_MESSAGE])
 
   // By the sizes that the system tells, so that nothing is read which can't fit.
   const picked = pickWithinLimits(files, draft.attachments, ({ name }) => name || UNNAMED)

@@ -3,7 +3,7 @@ import { fileIcon } from '../kit/file-icon.ts'
 import { formatBytes } from '../kit/formats.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import type { ComposeAttachment } from './compose-draft.ts'
-import { useCompose } from './compose-store.ts'
+import { isSending, useCompose } from './compose-store.ts'
 
 /** The files that go with the message. */
 export function AttachmentChips({ attachments }: { readonly attachments: readonly ComposeAttachment[] }) {
@@ -22,7 +22,7 @@ export function AttachmentChips({ attachments }: { readonly attachments: readonl
 
 function AttachmentChip({ attachment }: { readonly attachment: ComposeAttachment }) {
   const removeAttachment = useCompose(({ removeAttachment }) => removeAttachment)
-  const sending = useCompose(({ sending }) => sending)
+  const sending = useCompose(isSending)
   const { icon: Icon, tint } = fileIcon(attachment)
   const { id, filename, size } = attachment
   return (

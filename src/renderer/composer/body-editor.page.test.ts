@@ -1,13 +1,16 @@
 import type { Editor } from '@tiptap/core'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
+import { startSending } from '../testing/start-sending.ts'
 import { createBodyEditor } from './body-editor.ts'
 import { useCompose } from './compose-store.ts'
 import { createDraft } from './create-draft.ts'
-import { insertSignature } from './insert-signature.ts'
+import { insertSignature, replaceSignature } from './insert-signature.ts'
 
 const compose = () => useCompose.getState()
 const open = (html = '', text = '') => compose().open({ ...createDraft('a'), html, text })
+const plain = (html = '') => html.replaceAll(' dir="auto"', '')
+const html = () => plain(compose().draft?.html)
 
 let editor: Editor
 const submit = vi.fn()
@@ -25,13 +28,13 @@ afterEach(() => {
 
 test('what is typed is the body, with one blank line between blocks and a line end for each break', async () => {
   await userEvent.keyboard('Hello{Enter}- one{Enter}two{Enter}{Enter}a{Shift>}{Enter}{/Shift}b')
-  expect(compose().draft?.text).toBe('Hello\n\none\n\ntwo\n\na\nb')
-  expect(compose().draft?.html).toBe('<p>Hello</p><ul><li><p>one</p></li><li><p>two</p></li></ul><p>a<br>b</p>')
+  expect(compose().draft?.text).toBe('Hello\n\n- one\n- two\n\na\nb')
+  expect(html()).toBe('<p>Hello</p><ul><li><p>one</p></li><li><p>two</p></li></ul><p>a<br>b</p>')
 })
 
 test('a body that ends with a list or a quote ends there', async () => {
   await userEvent.keyboard('> quoted')
-  expect(compose().draft?.html).toBe('<blockquote><p>quoted</p></blockquote>')
+  expect(html()).toBe('<blockquote><p>quoted</p></blockquote>')
 })
 
 test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (modifier) => {
@@ -70,7 +73,7 @@ test('undoing never reaches the text of another draft, nor behind a body that wa
 
 test('loading a body is no change of it', () => {
   open('<p>a  b</p><ul><li><p>c</p></li></ul>', 'as it was saved')
-  expect(editor.getHTML()).toBe('<p>a  b</p><ul><li><p>c</p></li></ul>')
+  expect(plain(editor.getHTML())).toBe('<p>a  b</p><ul><li><p>c</p></li></ul>')
   expect(compose().draft?.text).toBe('as it was saved')
 })
 
@@ -85,7 +88,7 @@ test('nobody types while the AI writes or the message is on its way', async () =
   await userEvent.keyboard(' Ann')
   expect(compose().draft?.text).toBe('Dear Ann')
 
-  compose().setSending(true)
+  startSending()
   await userEvent.keyboard('x')
   expect(editor.getText()).toBe('Dear Ann')
 })
@@ -94,13 +97,27 @@ test('a signature is added once, below the text or below an empty line to write 
   insertSignature(editor, 'Ann Lee\nAcme')
   await expect.poll(() => editor.isFocused).toBe(true)
   await userEvent.keyboard('Bye')
-  expect(compose().draft?.html).toBe('<p>Bye</p><p>Ann Lee<br>Acme</p>')
+  expect(html()).toBe('<p>Bye</p><p>Ann Lee<br>Acme</p>')
   insertSignature(editor, 'Ann  Lee\n\nAcme')
-  expect(compose().draft?.html).toBe('<p>Bye</p><p>Ann Lee<br>Acme</p>')
+  expect(html()).toBe('<p>Bye</p><p>Ann Lee<br>Acme</p>')
 
   open('<p>Ann Lee</p><p>writes</p>')
   insertSignature(editor, 'Ann Lee')
-  expect(compose().draft?.html).toBe('<p>Ann Lee</p><p>writes</p><p>Ann Lee</p>')
+  expect(html()).toBe('<p>Ann Lee</p><p>writes</p><p>Ann Lee</p>')
   editor.commands.undo()
-  expect(compose().draft?.html).toBe('<p>Ann Lee</p><p>writes</p>')
+  expect(html()).toBe('<p>Ann Lee</p><p>writes</p>')
+})
+
+test.each([
+  ['<p>Hi</p><p>Ann<br>Head of Sales</p>', 'Annie', '<p>Hi</p><p>Annie</p>'],
+  ['<p>Hi</p><p>Ann</p><p>Head of Sales</p><p></p>', undefined, '<p>Hi</p>'],
+  ['<p>Hi<br>Ann<br>Head of Sales</p>', 'Annie', '<p>Hi</p><p>Annie</p>'],
+  ['<p></p><p>Ann<br>Head of Sales</p>', 'Annie', '<p></p><p>Annie</p>'],
+  ['<p>Ann<br>Head of Sales</p>', undefined, '<p></p>'],
+  ['<p>Ann<br>Head of Sales</p><p>PS</p>', 'Annie', '<p>Ann<br>Head of Sales</p><p>PS</p>'],
+  ['<p>They made Ann Head of Sales</p>', 'Annie', '<p>They made Ann Head of Sales</p>']
+])('%s, sent from an account that signs %s', (body, signature, expected) => {
+  open(body)
+  replaceSignature(editor, 'Ann\nHead of Sales', signature)
+  expect(html()).toBe(expected)
 })

@@ -1,11 +1,12 @@
 import { createDocument, Editor } from '@tiptap/core'
+import { TableKit } from '@tiptap/extension-table'
 import type { ParseOptions } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
 import { attachFiles } from './attach-files.ts'
 import { type ComposeState, isEditable, useCompose } from './compose-store.ts'
 import { carriesFiles, isFilePaste } from './dragged-files.ts'
-import { textOf } from './editor-text.ts'
+import { textOfBody } from './text-of-html.ts'
 
 const EXTENSIONS = [
   StarterKit.configure({
@@ -16,7 +17,8 @@ const EXTENSIONS = [
     // It would end many a mail with an empty paragraph.
     trailingNode: false,
     link: { openOnClick: false, autolink: true }
-  })
+  }),
+  TableKit
 ]
 
 /** What the editor wrote has no white space between its elements, and what it has inside them counts. */
@@ -29,6 +31,7 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
     extensions: EXTENSIONS,
     content: useCompose.getState().draft?.html ?? '',
     parseOptions: PARSE_OPTIONS,
+    textDirection: 'auto',
     editable: isEditable(useCompose.getState()),
     // Also while it is read-only, so that the focus stays.
     coreExtensionOptions: { tabindex: { value: '0' } },
@@ -55,7 +58,9 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
     onUpdate() {
       const { ai, setBody } = useCompose.getState()
       // While the AI writes, the body is its own.
-      if (ai.status !== 'streaming') setBody(editor.getHTML(), textOf(editor.state.doc))
+      if (ai.status === 'streaming') return
+      const html = editor.getHTML()
+      setBody(html, textOfBody(html))
     }
   })
   const stop = useCompose.subscribe((state, previous) => follow(editor, state, previous))

@@ -16,8 +16,6 @@ export const IDLE_AI: ComposeAiState = { status: 'idle', requestId: null, stream
 export interface ComposeState {
   readonly draft: ComposeDraft | null
   readonly ai: ComposeAiState
-  /** The draft is on its way; until that has ended, nothing about it may change. */
-  readonly sending: boolean
   readonly layout: 'docked' | 'expanded' | 'minimized'
   /** Rises when the body is replaced from outside the editor, which then loads it. */
   readonly contentVersion: number
@@ -33,19 +31,21 @@ interface ComposeActions {
   /** A body from elsewhere, for the editor to load. */
   replaceBody(html: string, text: string): void
   setAi(patch: Partial<ComposeAiState>): void
-  setSending(sending: boolean): void
+  /** Notes how the sending of a draft stands, which is no change of its message. Answers whether it is the open one. */
+  restate(draft: ComposeDraft): boolean
   setLayout(layout: ComposeState['layout']): void
   /** Does nothing when another draft has been opened meanwhile. */
   addAttachments(draftId: string, attachments: readonly ComposeAttachment[]): void
   removeAttachment(id: string): void
+  dismissMissingFiles(): void
 }
 
-const AT_REST = { ai: IDLE_AI, sending: false, layout: 'docked' } as const
+const AT_REST = { ai: IDLE_AI, layout: 'docked' } as const
 
 /** The one message being written, and all that the composer knows about it. */
-export const useCompose = create<ComposeState & ComposeActions>()((set) => {
+export const useCompose = create<ComposeState & ComposeActions>()((set, get) => {
   const change = (apply: (draft: ComposeDraft) => ComposeDraft) =>
-    set(({ draft, sending }) => (draft && !sending ? { draft: apply(draft) } : {}))
+    set((state) => (state.draft && !isSending(state) ? { draft: revised(state.draft, apply(state.draft)) } : {}))
 
   return {
     draft: null,
@@ -58,21 +58,40 @@ export const useCompose = create<ComposeState & ComposeActions>()((set) => {
     setBody: (html, text) => change((draft) => ({ ...draft, html, text })),
     replaceBody: (html, text) =>
       set(({ draft, contentVersion }) =>
-        draft ? { draft: { ...draft, html, text }, contentVersion: contentVersion + 1 } : {}
+        draft ? { draft: revised(draft, { ...draft, html, text }), contentVersion: contentVersion + 1 } : {}
       ),
     setAi: (patch) => set(({ ai }) => ({ ai: { ...ai, ...patch } })),
-    setSending: (sending) => set({ sending }),
+    restate(draft) {
+      const isOpen = get().draft?.id === draft.id
+      if (isOpen) set({ draft })
+      return isOpen
+    },
     setLayout: (layout) => set({ layout }),
     addAttachments: (draftId, added) =>
-      set(({ draft }) => (draft?.id === draftId ? { draft: withAttachments(draft, added) } : {})),
+      change((draft) => (draft.id === draftId && added.length > 0 ? withAttachments(draft, added) : draft)),
     removeAttachment: (id) =>
-      change((draft) => ({ ...draft, attachments: draft.attachments.filter((attachment) => attachment.id !== id) }))
+      change((draft) => ({ ...draft, attachments: draft.attachments.filter((attachment) => attachment.id !== id) })),
+    dismissMissingFiles: () => change(({ missingFiles: _, ...draft }) => draft)
   }
 })
 
+/** Whether the open draft is on its way; until that has ended, nothing about it may change. */
+export function isSending({ draft }: Pick<ComposeState, 'draft'>): boolean {
+  return draft?.sendingSince !== undefined
+}
+
 /** Whether the body is the user's to change: not while the AI writes it, nor on its way. */
-export function isEditable({ ai, sending }: Pick<ComposeState, 'ai' | 'sending'>): boolean {
-  return ai.status !== 'streaming' && !sending
+export function isEditable(state: Pick<ComposeState, 'ai' | 'draft'>): boolean {
+  return state.ai.status !== 'streaming' && !isSending(state)
+}
+
+const WHAT_ARRIVES = ['accountId', 'to', 'cc', 'bcc', 'subject', 'html', 'text', 'attachments'] as const
+
+/** A corrected message must not pass for the first: its receivers' servers would drop it as a repeat. */
+function revised(before: ComposeDraft, after: ComposeDraft): ComposeDraft {
+  if (WHAT_ARRIVES.every((field) => before[field] === after[field])) return after
+  const { messageId: _, ...corrected } = after
+  return corrected
 }
 
 /** A thread id means something to its own account alone. */

@@ -10,11 +10,12 @@ import { AttachmentChips } from './attachment-chips.tsx'
 import type { ComposeDraft } from './compose-draft.ts'
 import { ComposeEditor } from './compose-editor.tsx'
 import { ComposeOptions } from './compose-options.tsx'
-import { useCompose } from './compose-store.ts'
+import { isSending, useCompose } from './compose-store.ts'
 import { ComposerFields } from './composer-fields.tsx'
 import { ComposerHeader } from './composer-header.tsx'
 import { composerMinHeight, FIT_MAX_HEIGHT, FIXED_MAX_HEIGHT } from './composer-height.ts'
 import { ComposerResizeHandle } from './composer-resize-handle.tsx'
+import { DraftWarnings } from './draft-warnings.tsx'
 import { MinimizedBar } from './minimized-bar.tsx'
 import { MODE_LABEL } from './modes.ts'
 import { QuotedMail } from './quoted-mail.tsx'
@@ -31,7 +32,7 @@ interface ComposerCardProps {
 export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const layout = useCompose(({ layout }) => layout)
   const setLayout = useCompose(({ setLayout }) => setLayout)
-  const sending = useCompose(({ sending }) => sending)
+  const sending = useCompose(isSending)
   const height = useApp(({ prefs }) => prefs.composerHeight)
   const card = useRef<HTMLDivElement>(null)
   const picker = useRef<HTMLInputElement>(null)
@@ -94,7 +95,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
         />
         <div className="flex min-h-0 flex-1 flex-col overflow-y-auto rounded-3xl">
           <ComposerHeader draft={draft} fill={fill} toField={toField} />
-          <ComposerFields draft={draft} />
+          <ComposerFields draft={draft} editor={editor} />
+          <DraftWarnings draft={draft} />
           <ComposerBody draft={draft} fills={fills} editor={editor} onEditor={setEditor} />
           <AttachmentChips attachments={draft.attachments} />
           {isBuilt('ai-writing') && <ComposeOptions draft={draft} />}
@@ -148,7 +150,7 @@ function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
 
 /** An empty list has no text either, but its bullet shows. */
 function isBlank({ text, html }: ComposeDraft): boolean {
-  return text.trim() === '' && !/<(?:li|blockquote)\b/.test(html)
+  return text.trim() === '' && !/<(?:li|blockquote|table)\b/.test(html)
 }
 
 function DropOverlay() {

@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import { ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -7,13 +8,20 @@ import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { accountById, useApp } from '../state/app.ts'
 import type { ComposeDraft } from './compose-draft.ts'
-import { useCompose } from './compose-store.ts'
+import { isSending, useCompose } from './compose-store.ts'
+import { replaceSignature } from './insert-signature.ts'
 import { RecipientInput } from './recipient-input.tsx'
+import { useSignatures } from './signatures.ts'
+
+interface ComposerFieldsProps {
+  readonly draft: ComposeDraft
+  readonly editor: Editor | null
+}
 
 /** The rows between the recipients and the text. */
-export function ComposerFields({ draft }: { readonly draft: ComposeDraft }) {
+export function ComposerFields({ draft, editor }: ComposerFieldsProps) {
   const update = useCompose(({ update }) => update)
-  const sending = useCompose(({ sending }) => sending)
+  const sending = useCompose(isSending)
   return (
     <div className="shrink-0 px-4">
       {draft.showCc && (
@@ -39,11 +47,12 @@ export function ComposerFields({ draft }: { readonly draft: ComposeDraft }) {
         </FieldRow>
       )}
       <FieldRow label="From">
-        <SenderChoice accountId={draft.accountId} />
+        <SenderChoice draft={draft} editor={editor} />
       </FieldRow>
       <FieldRow label="Subject">
         <input
           aria-label="Subject"
+          dir="auto"
           value={draft.subject}
           disabled={sending}
           onChange={({ target }) => update({ subject: target.value })}
@@ -66,10 +75,16 @@ function FieldRow({ label, children }: { readonly label: string; readonly childr
 }
 
 /** The account that the message is sent from; a menu where there is a choice. */
-function SenderChoice({ accountId }: { readonly accountId: string }) {
+function SenderChoice({ draft: { accountId }, editor }: ComposerFieldsProps) {
   const accounts = useApp(({ accounts }) => accounts)
   const update = useCompose(({ update }) => update)
-  const sending = useCompose(({ sending }) => sending)
+  const sending = useCompose(isSending)
+  const signatures = useSignatures()
+  const choose = (chosen: string) => {
+    update({ accountId: chosen })
+    if (editor && signatures && chosen !== accountId)
+      replaceSignature(editor, signatures[accountId], signatures[chosen])
+  }
   const account = accountById(accounts, accountId)
   const text = <span className="truncate">{account && senderText(account)}</span>
   if (accounts.length < 2) return text
@@ -87,7 +102,7 @@ function SenderChoice({ accountId }: { readonly accountId: string }) {
       </MenuTrigger>
       <MenuContent align="start">
         {accounts.map((each) => (
-          <MenuItem key={each.id} checked={each.id === accountId} onSelect={() => update({ accountId: each.id })}>
+          <MenuItem key={each.id} checked={each.id === accountId} onSelect={() => choose(each.id)}>
             {accountNameWithEmail(each)} · {providerLabel(each.provider)}
           </MenuItem>
         ))}

@@ -5,7 +5,7 @@ import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
 import { FOCUS_RING, linkButton } from '../kit/styles.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import type { ComposeDraft } from './compose-draft.ts'
-import { useCompose } from './compose-store.ts'
+import { isEditable, isSending, useCompose } from './compose-store.ts'
 import { MODE_ICON } from './modes.ts'
 import { discardComposer } from './open-composer.ts'
 import { RecipientInput } from './recipient-input.tsx'
@@ -20,7 +20,7 @@ interface ComposerHeaderProps {
 /** Whom the message goes to, and what can be done with it. */
 export function ComposerHeader({ draft, fill, toField }: ComposerHeaderProps) {
   const update = useCompose(({ update }) => update)
-  const sending = useCompose(({ sending }) => sending)
+  const sending = useCompose(isSending)
   const Icon = MODE_ICON[draft.mode]
   return (
     <header className="flex shrink-0 items-center gap-2 px-4 pt-3 pb-1.5">
@@ -55,7 +55,7 @@ function RevealButton({ label, onClick }: { readonly label: string; readonly onC
 function DraftControls({ canExpand }: { readonly canExpand: boolean }) {
   const layout = useCompose(({ layout }) => layout)
   const setLayout = useCompose(({ setLayout }) => setLayout)
-  const sending = useCompose(({ sending }) => sending)
+  const sending = useCompose(isSending)
   const expanded = layout === 'expanded'
   return (
     <div className="flex shrink-0">
@@ -88,8 +88,8 @@ function DraftControls({ canExpand }: { readonly canExpand: boolean }) {
 }
 
 function SendButton() {
-  const sending = useCompose(({ sending }) => sending)
-  const blocked = useCompose(({ sending, ai }) => sending || ai.status === 'streaming')
+  const sending = useCompose(isSending)
+  const blocked = useCompose((state) => !isEditable(state))
   const part = `no-drag flex h-9 items-center bg-accent font-semibold text-white transition-colors enabled:hover:bg-accent-hover disabled:opacity-50 ${FOCUS_RING}`
   return (
     <div className="flex shrink-0">

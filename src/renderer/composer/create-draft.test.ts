@@ -55,17 +55,24 @@ const file = (id: string, fields: Partial<AttachmentMeta> = {}): AttachmentMeta 
   ...fields
 })
 
-test('a forward takes the files along, but neither pictures of the text nor the thread', () => {
-  const picture = file('logo', { inline: true, cid: 'logo', contentType: 'image/png' })
+test('a forward takes the files along, then the pictures of its text that fit, but neither icons nor the thread', () => {
+  const picture = (id: string, size: number) => file(id, { inline: true, cid: id, contentType: 'image/png', size })
   const mail = makeMessage({
-    attachments: [file('one'), picture, file('two')],
+    attachments: [
+      picture('huge', 25 * 1024 * 1024),
+      file('one'),
+      picture('icon', 9000),
+      picture('shot', 50_000),
+      file('two')
+    ],
     gmailThreadId: 't',
     subject: 'AW: Plan'
   })
   const draft = createForward('a', mail)
   expect(draft.attachments).toMatchObject([
     { kind: 'forwarded', attachmentId: 'one' },
-    { kind: 'forwarded', attachmentId: 'two' }
+    { kind: 'forwarded', attachmentId: 'two' },
+    { kind: 'forwarded', attachmentId: 'shot' }
   ])
   expect(draft).toMatchObject({ to: '', html: '', subject: 'Fwd: AW: Plan', forwardOf: { folder: 'INBOX', uid: 1 } })
   for (const field of ['inReplyTo', 'references', 'gmailThreadId']) expect(draft).not.toHaveProperty(field)

@@ -8,8 +8,12 @@ import { newId } from '../state/new-id.ts'
 import type { ReplyDraft } from '../store/reply-draft.ts'
 import { forwardSubject, replySubject } from '../store/subjects.ts'
 import type { ComposeDraft, ForwardedFile } from './compose-draft.ts'
+import { pickWithinLimits } from './pick-within-limits.ts'
 import { quotedMessage } from './quote.ts'
 import { type Recipients, replyRecipients } from './reply-recipients.ts'
+
+/** Smaller pictures are logos and icons, which nobody wants as files. */
+const ICON_BYTES = 10 * 1024
 
 export function createDraft(accountId: string): ComposeDraft {
   return {
@@ -59,14 +63,21 @@ export function isUntouchedReply(draft: ComposeDraft, mail: MailMessage, options
 
 /** The mail must come with its body. */
 export function createForward(accountId: string, mail: MailMessage): ComposeDraft {
-  const { folder, uid, uidValidity, gmailMessageId } = mail
+  const { folder, uid, uidValidity, messageId, gmailMessageId } = mail
   return {
     ...createDraft(accountId),
     mode: 'forward',
     subject: forwardSubject(mail.subject),
     ...sourceFields(mail),
-    attachments: visibleAttachments(mail).map(forwardedFile),
-    forwardOf: { accountId: mail.accountId, folder, uid, uidValidity, ...(gmailMessageId && { gmailMessageId }) }
+    attachments: filesToForward(mail).map(forwardedFile),
+    forwardOf: {
+      accountId: mail.accountId,
+      folder,
+      uid,
+      uidValidity,
+      messageId,
+      ...(gmailMessageId && { gmailMessageId })
+    }
   }
 }
 
@@ -99,6 +110,13 @@ function recipientFields({ to, cc }: Recipients): Pick<ComposeDraft, 'to' | 'cc'
 
 function sourceFields(mail: MailMessage): Pick<ComposeDraft, 'sourceMailId' | 'quoted'> {
   return { sourceMailId: mail.id, quoted: quotedMessage(mail) }
+}
+
+/** The quote is text, so the pictures that stood in it go as files, as far as the real ones leave room. */
+function filesToForward(mail: MailMessage): readonly AttachmentMeta[] {
+  const files = visibleAttachments(mail)
+  const pictures = mail.attachments.filter((each) => !files.includes(each) && each.size >= ICON_BYTES)
+  return [...files, ...pickWithinLimits(pictures, files, ({ filename }) => filename).accepted]
 }
 
 function forwardedFile({ id, filename, contentType, size }: AttachmentMeta): ForwardedFile {

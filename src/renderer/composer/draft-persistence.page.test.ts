@@ -6,6 +6,7 @@ import { PelliwickDB } from '../store/database.ts'
 import { toRow } from '../store/message-row.ts'
 import { remapGmailReferences } from '../store/remap-gmail-references.ts'
 import { makeMessage } from '../testing/make-message.ts'
+import { startSending } from '../testing/start-sending.ts'
 import { useCompose } from './compose-store.ts'
 import { createDraft } from './create-draft.ts'
 import { flushDraftPersistence, startDraftPersistence } from './draft-persistence.ts'
@@ -61,7 +62,7 @@ test('a draft comes back after a restart, and goes on naming the files that it l
   expect(compose().draft).not.toHaveProperty('missingFiles')
 })
 
-test('the newest draft of an account that is still there comes back, and no other', async () => {
+test('the newest draft of an account that is still there comes back, the others when it is closed', async () => {
   // As an earlier version stored it.
   const { attachments: _, showBcc: __, ...saved } = { ...createDraft('a'), bcc: 'ann@example.org' }
   await database.drafts.bulkPut([
@@ -72,6 +73,10 @@ test('the newest draft of an account that is still there comes back, and no othe
   await restart()
   expect(compose().draft).toMatchObject({ id: 'new', attachments: [], showBcc: true })
   expect((await stored()).map(({ id }) => id).sort()).toEqual(['new', 'old', 'removed'])
+  compose().close()
+  await expect.poll(() => compose().draft?.id).toBe('old')
+  compose().close()
+  expect((await stored()).map(({ id }) => id)).toEqual(['removed'])
 })
 
 test('a closed or replaced draft is forgotten, unless it was on its way', async () => {
@@ -79,7 +84,7 @@ test('a closed or replaced draft is forgotten, unless it was on its way', async 
   compose().open(first)
   compose().open(second)
   expect((await stored()).map(({ id }) => id)).toEqual([second.id])
-  compose().setSending(true)
+  startSending()
   compose().open(third)
   expect(await stored()).toHaveLength(2)
   compose().close()
@@ -130,7 +135,7 @@ test('the draft follows its mail when Gmail files that anew', async () => {
   const source = toRow(makeMessage({ ...gmail, accountId: 'a', id: 'in the inbox' }))
   const target = { ...source, id: 'in the archive', folder: 'Archive', gmailThreadId: 'thread' }
   compose().open({ ...createDraft('a'), mode: 'reply', sourceMailId: source.id })
-  compose().setSending(true)
+  startSending()
   await remapGmailReferences(database, [{ source, target }])
   const moved = { sourceMailId: 'in the archive', gmailThreadId: 'thread' }
   await expect.poll(() => compose().draft).toMatchObject(moved)

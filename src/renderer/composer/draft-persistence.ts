@@ -4,8 +4,9 @@ import { useUi } from '../state/ui.ts'
 import { db, type PelliwickDB } from '../store/database.ts'
 import { onRowsReplaced, type ReplacedRow, remapDraft } from '../store/remap-gmail-references.ts'
 import type { ComposeDraft } from './compose-draft.ts'
-import { type ComposeState, useCompose } from './compose-store.ts'
+import { type ComposeState, isSending, useCompose } from './compose-store.ts'
 import { fromSaved, isSameDraft, recoverableDraft, toSaved } from './saved-drafts.ts'
+import { openWaitingDrafts, openWhenFree } from './waiting-drafts.ts'
 
 interface Write {
   readonly draft: ComposeDraft | null
@@ -22,7 +23,8 @@ let failureReported = false
 /** Opens what was being written when the page ended, then keeps every change. */
 export async function startDraftPersistence(database: PelliwickDB = db): Promise<() => void> {
   await written
-  await restoreDraft(database)
+  await restoreDrafts(database)
+  const stopOpening = openWaitingDrafts()
   const stop = useCompose.subscribe((state, previous) => {
     const write = writeFor(state, previous)
     if (write) queueWrite(write, database)
@@ -33,6 +35,7 @@ export async function startDraftPersistence(database: PelliwickDB = db): Promise
   return () => {
     stop()
     stopFollowing()
+    stopOpening()
   }
 }
 
@@ -46,22 +49,28 @@ export function flushDraftPersistence(): Promise<void> {
   return written
 }
 
-/** For a draft that is no longer open but was kept because it was on its way. */
-export function forgetSavedDraft(id: string, database: PelliwickDB = db): void {
-  queueWrite({ draft: null, remove: [id] }, database)
+/** Stores how the sending of a draft stands, whether it is open or not. */
+export function storeDraft(draft: ComposeDraft): void {
+  if (!useCompose.getState().restate(draft)) queueWrite({ draft, remove: [] }, db)
 }
 
-async function restoreDraft(database: PelliwickDB): Promise<void> {
-  const { accounts } = useApp.getState()
-  const saved = await database.drafts
-    .orderBy('updatedAt')
-    .reverse()
-    .filter(({ accountId }) => accountById(accounts, accountId) !== undefined)
-    .first()
-  if (!saved || useCompose.getState().draft) return
-  useCompose.getState().open(fromSaved(saved))
-  if (saved.sourceMailId !== undefined) useUi.getState().selectMail(saved.sourceMailId)
-  const todo = saved.unsavedFiles?.length ? `Attach ${saved.unsavedFiles.join(', ')} again` : 'Review it'
+/** The draft is done with, whether it is open or not. */
+export function forgetDraft(id: string): void {
+  const { draft, close } = useCompose.getState()
+  if (draft?.id === id) close()
+  queueWrite({ draft: null, remove: [id] }, db)
+}
+
+/** The newest opens. Others were on their way or had failed when the page ended, and follow one by one. */
+async function restoreDrafts(database: PelliwickDB): Promise<void> {
+  const saved = await database.drafts.orderBy('updatedAt').reverse().toArray()
+  const openId = useCompose.getState().draft?.id
+  for (const record of saved) if (record.id !== openId) openWhenFree(fromSaved(record), announceRestored)
+}
+
+function announceRestored({ sourceMailId, missingFiles }: ComposeDraft): void {
+  if (sourceMailId !== undefined) useUi.getState().selectMail(sourceMailId)
+  const todo = missingFiles ? `Attach ${missingFiles.join(', ')} again` : 'Review it'
   useUi.getState().pushToast({ message: `Draft restored. ${todo} before sending.` })
 }
 
@@ -73,9 +82,8 @@ function writeFor(state: ComposeState, previous: ComposeState): Write | null {
   const draft = recoverableDraft(state)
   const before = recoverableDraft(previous)
   if (draft && before && isSameDraft(draft, before)) return null
-  // A draft that makes way for another while it is on its way may yet fail to arrive.
-  const keepsPrevious = draft !== null && previous.sending
-  return { draft, remove: before && before.id !== draft?.id && !keepsPrevious ? [before.id] : [] }
+  const gone = before && before.id !== draft?.id && !isSending(previous)
+  return { draft, remove: gone ? [before.id] : [] }
 }
 
 /** A newer version of the draft that waits takes its place; what was to go with it still goes. */

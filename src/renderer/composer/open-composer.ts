@@ -1,10 +1,10 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { confirmAction } from '../kit/confirm.tsx'
-import { accountById, useApp } from '../state/app.ts'
+import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { cancelAiDraft } from './cancel-ai-draft.ts'
 import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
-import { useCompose } from './compose-store.ts'
+import { isSending, useCompose } from './compose-store.ts'
 import { createDraft, createForward, createReply, isUntouchedReply } from './create-draft.ts'
 
 interface ComposerOptions {
@@ -24,7 +24,8 @@ export async function openComposer(
   if (draft && mail && mode === 'reply' && isUntouchedReply(draft, mail, replies)) return setLayout('docked')
   if (!(await confirmDiscardCurrent())) return
   const { accounts } = useApp.getState()
-  const account = (mail && accountById(accounts, mail.accountId)) ?? accounts[0]
+  const accountId = mail?.accountId ?? accountInView()
+  const account = accounts.find(({ id }) => id === accountId) ?? accounts[0]
   if (!account) {
     useUi.getState().pushToast({ message: 'Add an email account first.', tone: 'error' })
     useUi.getState().openSettings('accounts')
@@ -38,11 +39,11 @@ export async function openComposer(
 /** Whether the open draft may make way for another. */
 export async function confirmDiscardCurrent(): Promise<boolean> {
   const { draft } = useCompose.getState()
-  if (!draft || isEmpty(draft)) return true
+  if (!draft || isEmpty(draft) || isSending({ draft })) return true
   if (!(await confirmAction('Discard the message you are writing?', 'Discard'))) return false
   // The answer was about this draft; another may have been opened in the meantime.
   const current = useCompose.getState().draft
-  return !current || current.id === draft.id || isEmpty(current)
+  return !current || current.id === draft.id || isEmpty(current) || isSending({ draft: current })
 }
 
 /** Shows the draft in place of any other, without asking. */
@@ -53,9 +54,14 @@ export function openDraft(draft: ComposeDraft): void {
 
 /** Closes the draft for good, without asking. */
 export function discardComposer(): void {
-  if (useCompose.getState().sending) return
+  if (isSending(useCompose.getState())) return
   cancelAiDraft()
   useCompose.getState().close()
+}
+
+function accountInView(): string | undefined {
+  const { view } = useUi.getState()
+  return 'accountId' in view ? view.accountId : undefined
 }
 
 function isEmpty({ text, to, attachments }: ComposeDraft): boolean {

@@ -19,14 +19,16 @@ export function QuotedMail({ quoted, block }: QuotedMailProps) {
   if (!block) {
     return (
       <p className="mt-3 truncate text-muted text-sm">
-        {head} {text}
+        {head} <bdi>{text}</bdi>
       </p>
     )
   }
   return (
     <blockquote className="mt-3 border-line border-l-2 pl-3 text-muted text-sm">
       <p className="font-medium">{head}</p>
-      <p className="line-clamp-3 whitespace-pre-line">{text}</p>
+      <p dir="auto" className="line-clamp-3 whitespace-pre-wrap">
+        {text}
+      </p>
     </blockquote>
   )
 }

@@ -18,13 +18,21 @@ export function toSaved({ attachments, missingFiles = [], ...draft }: ComposeDra
   }
 }
 
-/** Earlier versions left out what they didn't know yet. */
-export function fromSaved({ updatedAt: _, unsavedFiles = [], ...draft }: SavedDraft): ComposeDraft {
+/** Earlier versions left out what they didn't know yet. A send that was never answered may have arrived. */
+export function fromSaved({
+  updatedAt: _,
+  unsavedFiles = [],
+  sendingSince,
+  messageId,
+  ...draft
+}: SavedDraft): ComposeDraft {
   return {
     ...draft,
     attachments: draft.attachments ?? [],
     showBcc: draft.showBcc ?? draft.bcc.trim() !== '',
-    ...(unsavedFiles.length > 0 && { missingFiles: unsavedFiles })
+    // Without its files it is another message.
+    ...(unsavedFiles.length > 0 ? { missingFiles: unsavedFiles } : messageId !== undefined && { messageId }),
+    ...(sendingSince !== undefined && { maybeSent: true })
   }
 }
 

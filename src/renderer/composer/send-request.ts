@@ -1,19 +1,20 @@
 import type { ForwardedAttachments, OutgoingAttachment, SendRequest } from '../../bridge/mail.ts'
-import type { MailAddress } from '../../shared/email-address.ts'
+import { parseAddressList } from '../kit/people.ts'
 import type { ComposeDraft } from './compose-draft.ts'
+import { outgoingHtml } from './outgoing-html.ts'
 import { quoteHtml, quoteText } from './quote.ts'
 
-export type SendRecipients = Readonly<Record<'to' | 'cc' | 'bcc', readonly MailAddress[]>>
-
 /** The draft as the mail server gets it. */
-export function sendRequest(draft: ComposeDraft, recipients: SendRecipients): SendRequest {
-  const { accountId, subject, html, text, quoted, mode, inReplyTo, references, gmailThreadId } = draft
+export function sendRequest(draft: ComposeDraft): SendRequest {
+  const { accountId, messageId, subject, html, text, quoted, mode, inReplyTo, references, gmailThreadId } = draft
   return {
     accountId,
-    ...recipients,
+    ...(messageId && { messageId }),
+    to: parseAddressList(draft.to).addresses,
+    cc: parseAddressList(draft.cc).addresses,
+    bcc: parseAddressList(draft.bcc).addresses,
     subject,
-    // Elsewhere a paragraph without content has no height, and the empty lines between the others would go.
-    html: html.replaceAll('<p></p>', '<p><br></p>') + quoteHtml(quoted, mode),
+    html: outgoingHtml(html) + quoteHtml(quoted, mode),
     text: text + quoteText(quoted),
     ...(inReplyTo && { inReplyTo }),
     ...(references && { references }),

@@ -55,6 +55,7 @@ export function createDemoMail(seedTime: number): Bridge['mail'] {
       accepted: to.map(({ email }) => email),
       rejected: []
     }),
+    noteSending: async () => {},
     respondToInvite: async () => {},
     onSentCopyRefused: () => () => {}
   }

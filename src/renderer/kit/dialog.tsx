@@ -33,7 +33,11 @@ export function Dialog({
   className = 'w-[min(620px,92vw)]',
   children
 }: DialogProps) {
-  const close = closeLabel ? <Primitive.Close className={linkButton}>{closeLabel}</Primitive.Close> : <DialogClose />
+  const close = closeLabel ? (
+    <Primitive.Close className={`mt-[3px] ${linkButton}`}>{closeLabel}</Primitive.Close>
+  ) : (
+    <DialogClose />
+  )
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <DialogSheet className={`max-h-[86vh] ${className}`}>

@@ -21,8 +21,10 @@ export function displayName({ name, email }: MailAddress): string {
   return name?.trim() || nameFromEmail(email)
 }
 
+/** In "Lee, Ann" it stands behind the comma; in "Ann Lee, PhD" it doesn't. */
 export function firstName(address: MailAddress): string {
-  return displayName(address).split(/\s+/, 1)[0] ?? ''
+  const name = displayName(address)
+  return /^[^\s,]+,\s*([^\s,]+)/.exec(name)?.[1] ?? name.split(/[\s,]+/, 1)[0] ?? ''
 }
 
 /** One or two letters that stand for a person. */

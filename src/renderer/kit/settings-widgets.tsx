@@ -109,10 +109,10 @@ export function SettingsRow({ title, description, control }: SettingsRowProps) {
 
 export function SettingsSelect({ children, ...attributes }: Omit<ComponentPropsWithRef<'select'>, 'className'>) {
   return (
-    <span className="relative inline-flex shrink-0">
+    <span className="relative inline-flex min-w-0">
       <select
         {...attributes}
-        className={`h-8 appearance-none rounded-full bg-fill-strong pr-8 pl-3.5 font-medium ${FOCUS_RING}`}
+        className={`h-8 min-w-0 appearance-none truncate rounded-full bg-fill-strong pr-8 pl-3.5 font-medium ${FOCUS_RING}`}
       >
         {children}
       </select>

@@ -23,6 +23,6 @@ export const errorNote = 'rounded-2xl bg-danger-soft px-4 py-2.5 text-danger tex
 export const rowSeparator = 'border-line border-b-[0.5px] last:border-b-0'
 
 export const dialogOverlayClass =
-  'no-drag fixed inset-0 z-40 bg-backdrop backdrop-blur-[2px] data-[state=open]:animate-fade-in'
+  'no-drag fixed inset-0 z-40 bg-backdrop in-data-gpu:backdrop-blur-[2px] data-[state=open]:animate-fade-in'
 export const dialogSheetClass =
-  'no-drag fixed top-1/2 left-1/2 z-40 flex -translate-x-1/2 -translate-y-1/2 flex-col overflow-hidden rounded-3xl border-[0.5px] border-line bg-sheet shadow-float outline-focus backdrop-blur-2xl focus-visible:outline-2 data-[state=open]:animate-sheet-in'
+  'no-drag fixed top-1/2 left-1/2 z-40 flex -translate-x-1/2 -translate-y-1/2 flex-col overflow-hidden rounded-3xl border-[0.5px] border-line bg-sheet shadow-float outline-focus focus-visible:outline-2 data-[state=open]:animate-sheet-in'

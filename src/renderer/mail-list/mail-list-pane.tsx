@@ -17,6 +17,7 @@ import { ListHeader } from './list-header.tsx'
 import type { ListVariant } from './list-lines.ts'
 import { isOutgoing, olderMailFolders, scopeAccountIds } from './list-scope.ts'
 import { OlderMailFooter } from './older-mail-footer.tsx'
+import { StartFailure } from './start-failure.tsx'
 import { useSelectedRow } from './use-selected-row.ts'
 import { ViewTitle } from './view-title.tsx'
 import { VirtualMailList } from './virtual-mail-list.tsx'
@@ -38,6 +39,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
   const checking = useUi(({ checked }) => checked.ids.size > 0)
   const width = useUi(({ paneWidths }) => paneWidths.list)
   const accounts = useApp(({ accounts }) => accounts)
+  const startFailure = useApp(({ startFailure }) => startFailure)
   const layout = useApp(({ prefs }) => prefs.listLayout)
   const outgoing = useFolders(({ lists }) => isOutgoing(view, lists))
 
@@ -77,7 +79,8 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
         tabIndex={-1}
         className={`min-h-0 flex-1 overflow-y-auto px-2 [overflow-anchor:none] ${INNER_FOCUS_RING}`}
       >
-        {rows?.length === 0 && (
+        {startFailure !== null && !rows?.length && <StartFailure message={startFailure} />}
+        {startFailure === null && rows?.length === 0 && (
           <EmptyState
             search={search}
             filtered={isFilterActive(filter)}

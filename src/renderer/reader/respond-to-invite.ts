@@ -2,6 +2,7 @@ import type { RsvpStatus } from '../../bridge/mail.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { suggestRsvpTodosDone } from '../insights/rsvp-todos.ts'
 import { confirmAction } from '../kit/confirm.tsx'
+import { firstName } from '../kit/people.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -46,7 +47,7 @@ export async function respondToInvite(mail: MailMessage, status: RsvpStatus): Pr
     return
   }
   // The answer is sent; nothing that fails from here on may take it back.
-  const organizer = calendar.organizer?.name?.trim().split(/\s+/, 1)[0]
+  const organizer = calendar.organizer?.name?.trim() && firstName(calendar.organizer)
   useUi.getState().pushToast({ message: ANSWERED[status] + (organizer ? ` · ${organizer} notified` : '') })
   if (status === 'accepted') await suggestRsvpTodosDone(id).catch((error: unknown) => console.error('[reader]', error))
 }

@@ -43,7 +43,7 @@ export function SignatureSettingsTab() {
                   </option>
                 ))}
               </SettingsSelect>
-              <span className="ml-auto text-muted text-sm">Saved as you type</span>
+              <span className="ml-auto shrink-0 text-muted text-sm">Saved as you type</span>
             </div>
             {signatures && (
               <SignatureField

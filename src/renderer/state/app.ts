@@ -7,6 +7,8 @@ import { DEFAULT_PREFS, type Prefs } from './preferences.ts'
 interface AppState {
   /** Start-up has loaded what it could. */
   readonly ready: boolean
+  /** Why start-up couldn't load the accounts or the database. */
+  readonly startFailure: string | null
   readonly platform: Bridge['platform']
   readonly accounts: readonly MailAccount[]
   /** Null until it has been loaded once. */
@@ -23,6 +25,7 @@ interface AppState {
 
 interface AppActions {
   setReady(ready: boolean): void
+  setStartFailure(message: string): void
   setPlatform(platform: Bridge['platform']): void
   setAccounts(accounts: readonly MailAccount[]): void
   setAi(ai: AiAccount): void
@@ -36,6 +39,7 @@ interface AppActions {
 /** What the application has loaded. */
 export const useApp = create<AppState & AppActions>()((set) => ({
   ready: false,
+  startFailure: null,
   // Known from the start, or the real window would show the demo's buttons for a moment.
   platform: globalThis.pelliwick?.platform ?? 'web-demo',
   accounts: [],
@@ -47,6 +51,7 @@ export const useApp = create<AppState & AppActions>()((set) => ({
   lastSyncAt: null,
 
   setReady: (ready) => set({ ready }),
+  setStartFailure: (startFailure) => set({ startFailure }),
   setPlatform: (platform) => set({ platform }),
   setAccounts: (accounts) => set({ accounts }),
   setAi: (ai) => set({ ai }),

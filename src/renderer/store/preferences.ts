@@ -5,6 +5,8 @@ import { useUi } from '../state/ui.ts'
 import { db } from './database.ts'
 
 const KEY = 'prefs'
+/** A database that is slow to open must not keep the window empty. */
+const FIRST_PAINT_WAIT_MS = 200
 
 /** Whether the window knows the stored record. Until then a change must not replace it with defaults. */
 let loaded = false
@@ -33,6 +35,19 @@ export async function updatePrefs(patch: Partial<Prefs>): Promise<void> {
 /** For a control of the settings: the new value stays in the window, and the user learns that it won't last. */
 export function saveSetting(patch: Partial<Prefs>): void {
   updatePrefs(patch).catch((error: unknown) => toastError(error, 'Could not save the setting.'))
+}
+
+/** Resolves when the window can be drawn with sidebar and panes where they will stay, or has waited long enough. */
+export function showPrefsFirst(loading: Promise<Prefs>): Promise<void> {
+  return new Promise((resolve) => {
+    setTimeout(resolve, FIRST_PAINT_WAIT_MS)
+    loading.then(showPrefs).then(resolve, () => resolve())
+  })
+}
+
+function showPrefs(prefs: Prefs): void {
+  useApp.getState().setPrefs(prefs)
+  useUi.setState({ sidebarCollapsed: prefs.sidebarCollapsed, paneWidths: prefs.paneWidths })
 }
 
 /** Puts the preferences to use once they are there, and keeps sidebar and panes in them from then on. */

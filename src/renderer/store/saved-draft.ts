@@ -1,5 +1,5 @@
 import type { DraftRequest, SummaryLanguage } from '../../bridge/ai.ts'
-import type { MessageReference } from '../../bridge/mail.ts'
+import type { ForwardedAttachments } from '../../bridge/mail.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 
 /** A message being written, as it outlives the page: with everything but the files the user picked. */
@@ -36,10 +36,16 @@ export interface SavedDraft {
   readonly inReplyTo?: string
   readonly references?: readonly string[]
   readonly gmailThreadId?: string
-  readonly forwardOf?: MessageReference
+  readonly forwardOf?: Omit<ForwardedAttachments, 'attachmentIds'>
   readonly replyDraftId?: string
   readonly aiReply?: boolean
   readonly aiAssisted?: boolean
+  /** Made by the first try to send it, and good for every further one until the message is changed. */
+  readonly messageId?: string
+  /** On its way since then. Such a record stays until its send is answered, whatever is open meanwhile. */
+  readonly sendingSince?: number
+  /** Nobody knows what became of an earlier try. */
+  readonly maybeSent?: true
   /** The names of the picked files. */
   readonly unsavedFiles?: readonly string[]
   readonly updatedAt: number

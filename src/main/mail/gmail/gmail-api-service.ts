@@ -146,6 +146,11 @@ export class GmailApiService implements GmailApi {
     return this.deliver(account, credential, invitationReply(invite, status, attendee, this.now()))
   }
 
+  /** Rises as long as something moves between the account and Google. */
+  piecesMoved(accountId: string): number {
+    return this.client.piecesMoved(accountId)
+  }
+
   async disconnect(accountId: string): Promise<void> {
     this.epochs.set(accountId, this.epochOf(accountId) + 1)
     for (const controller of this.active.get(accountId) ?? []) controller.abort()

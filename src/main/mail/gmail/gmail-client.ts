@@ -45,6 +45,7 @@ export class GmailClient {
   private readonly fetcher: typeof fetch
   private readonly timeoutMs: number
   private readonly quotas = new Map<string, GmailQuota>()
+  private readonly pieces = new Map<string, number>()
 
   constructor(fetcher: typeof fetch, timeoutMs: number) {
     this.fetcher = fetcher
@@ -54,7 +55,9 @@ export class GmailClient {
   async request(caller: GmailCaller, path: string, options: GmailRequest = {}): Promise<unknown> {
     await this.reserveQuota(caller, quotaUnits(path))
     const { method = 'GET', body, maxBytes = MAX_JSON_BYTES, sending = false } = options
-    const idle = new IdleTimeout(this.timeoutMs)
+    const idle = new IdleTimeout(this.timeoutMs, () =>
+      this.pieces.set(caller.accountId, this.piecesMoved(caller.accountId) + 1)
+    )
     try {
       const upload = body === undefined || body instanceof Upload ? body : jsonUpload(body)
       const response = await this.fetcher(addressOf(path, body instanceof Upload), {
@@ -109,6 +112,11 @@ export class GmailClient {
       caller.assertActive()
       throw new UserFacingError(CANCELLED_MESSAGE)
     }
+  }
+
+  /** Rises with every piece of a request or an answer. */
+  piecesMoved(accountId: string): number {
+    return this.pieces.get(accountId) ?? 0
   }
 
   private quotaOf(accountId: string): GmailQuota {

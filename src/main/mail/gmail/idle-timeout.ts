@@ -2,8 +2,10 @@
 export class IdleTimeout {
   private readonly controller = new AbortController()
   private readonly timer: NodeJS.Timeout
+  private readonly onTouch: (() => void) | undefined
 
-  constructor(timeoutMs: number) {
+  constructor(timeoutMs: number, onTouch?: () => void) {
+    this.onTouch = onTouch
     this.timer = setTimeout(() => this.controller.abort(), timeoutMs)
   }
 
@@ -14,6 +16,7 @@ export class IdleTimeout {
   /** Something has happened: the time starts again. */
   readonly touch = (): void => {
     if (!this.signal.aborted) this.timer.refresh()
+    this.onTouch?.()
   }
 
   stop(): void {

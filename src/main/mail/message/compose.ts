@@ -6,7 +6,7 @@ import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { asBuffer } from './as-buffer.ts'
 
 export interface OutgoingMessage
-  extends Pick<SendRequest, 'to' | 'cc' | 'bcc' | 'subject' | 'text' | 'inReplyTo' | 'references'> {
+  extends Pick<SendRequest, 'messageId' | 'to' | 'cc' | 'bcc' | 'subject' | 'text' | 'inReplyTo' | 'references'> {
   /** Empty for a message in plain text. */
   readonly html?: string
   readonly attachments?: readonly OutgoingAttachment[]
@@ -29,8 +29,9 @@ export async function composeMessage(
   message: OutgoingMessage,
   now: number
 ): Promise<ComposedMessage> {
-  const { to, cc, bcc, subject, text, html, inReplyTo, references, attachments, calendar } = message
+  const { messageId, to, cc, bcc, subject, text, html, inReplyTo, references, attachments, calendar } = message
   const node = new MailComposer({
+    ...(messageId && { messageId }),
     from: { name: displayName, address: email },
     to: to.map(recipient),
     cc: cc.map(recipient),
@@ -70,7 +71,7 @@ function recipient({ name = '', email }: MailAddress): { name: string; address: 
   return { name, address: email }
 }
 
-/** Without a type, the composer picks one by the file's name. */
+/** Without a type, the composer picks one by the file's name. Left to itself, it would put an attached mail inline. */
 function attached({ filename, contentType, content }: OutgoingAttachment) {
-  return { filename, content: asBuffer(content), ...(contentType && { contentType }) }
+  return { filename, content: asBuffer(content), contentDisposition: 'attachment', ...(contentType && { contentType }) }
 }

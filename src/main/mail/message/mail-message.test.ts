@@ -105,8 +105,8 @@ const ids = (count: number) => Array.from({ length: count }, (_, index) => `<${i
 
 test('a message without any header still gets all that is needed', async () => {
   expect(await convert('\nHi')).toMatchObject({
-    messageId: '<a1:Old_mail:3:7@pelliwick.invalid>',
-    threadId: '<a1:old_mail:3:7@pelliwick.invalid>',
+    messageId: expect.stringMatching(/^<[\da-f]{32}@pelliwick\.invalid>$/),
+    threadId: expect.not.stringMatching((await convert('\nHo')).threadId),
     subject: '',
     from: { email: '' },
     date: context.internalDate,

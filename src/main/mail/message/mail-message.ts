@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { categorize } from '../../../shared/categorize.ts'
 import { makeSnippet } from '../../../shared/html-to-text.ts'
 import { MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
@@ -36,7 +37,7 @@ const MAX_DATE_LEAD_MS = 24 * 60 * 60_000
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
   const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
   const id = makeMailId(accountId, folder, uidValidity, uid)
-  const messageId = message.messageId || `<${id.replace(/\s+/g, '_')}@${MADE_UP_ID_HOST}>`
+  const messageId = message.messageId || madeUpMessageId(message)
   const inReplyTo = firstMessageId(message.inReplyTo)
   const references = trimReferences(message.references, MAX_STORED_REFERENCES)
 
@@ -86,6 +87,13 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     hasListUnsubscribe,
     ...(bulk && { bulk })
   }
+}
+
+/** The same wherever the message lies, and without a word of that place: answers carry it to other people. */
+function madeUpMessageId({ headerLines, text }: ParsedMessage): string {
+  // Mail from scripts may differ in nothing but its text.
+  const content = [...headerLines.map(({ line }) => line), text].join('\n')
+  return `<${createHash('sha256').update(content).digest('hex').slice(0, 32)}@${MADE_UP_ID_HOST}>`
 }
 
 /** The first id in angle brackets; some mailers write words around it, others leave the brackets out. */

@@ -1,6 +1,9 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
+import { startRelay } from '../../../../e2e/servers/relay.ts'
 import { type SmtpOptions, startSmtp } from '../../../../e2e/servers/smtp.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
+import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
 import { parseSource } from '../message/parse-source.ts'
 import { SmtpService } from './smtp-service.ts'
 
@@ -138,4 +141,37 @@ test('refused recipients and sizes are told in the words of the server', async (
     'Add at least one recipient.'
   )
   expect(server.sent).toEqual([])
+})
+
+const impatient = new SmtpService(undefined, () => NOW, { idleMs: 1500, answerMs: 4000 })
+const never = () => new Promise<void>(() => {})
+
+test('the answer to a message may take longer than any step before it, but not for ever', async () => {
+  const slow = await startServer({ beforeAnswer: () => setTimeout(2000) })
+  const mute = await startServer({ beforeAnswer: never })
+  const stuck = await startServer({ settings: { onMailFrom() {} } })
+  await Promise.all([
+    expect(impatient.send(slow.account, PASSWORD, mail)).resolves.toBeDefined(),
+    expect(impatient.send(mute.account, PASSWORD, mail)).rejects.toThrow(UNCONFIRMED_SEND_MESSAGE),
+    expect(impatient.send(stuck.account, PASSWORD, mail)).rejects.toThrow('did not respond in time')
+  ])
+}, 20_000)
+
+test('a line that breaks leaves doubt only when the whole message has gone out', async () => {
+  const { server, account } = await startServer({ beforeAnswer: async () => relay.cut() })
+  const relay = await startRelay(server.port)
+  onTestFinished(relay.stop)
+  const relayed = { ...account, smtp: { ...account.smtp, port: relay.port } }
+  await expect(smtp.send(relayed, PASSWORD, mail)).rejects.toThrow(UNCONFIRMED_SEND_MESSAGE)
+
+  let moves = 0
+  const large = { ...mail, attachments: [{ filename: 'a', contentType: '', content: new Uint8Array(20_000_000) }] }
+  const cut = smtp.send(relayed, PASSWORD, large, () => ++moves === 100 && relay.cut())
+  await expect(cut).rejects.toThrow('Could not connect')
+  expect(server.sent).toHaveLength(1)
+})
+
+test('a refusal after the whole message is no doubt', async () => {
+  const { account } = await startServer({ beforeAnswer: () => Promise.reject(new Error('Looks like spam')) })
+  await expect(smtp.send(account, PASSWORD, mail)).rejects.toThrow('The server rejected the message.')
 })

@@ -1,19 +1,23 @@
-import { createTransport, type Transporter } from 'nodemailer'
+import { createTransport, type NodemailerError, type Transporter } from 'nodemailer'
 import type SMTPTransport from 'nodemailer/lib/smtp-transport'
 import type { RsvpStatus } from '../../../bridge/mail.ts'
 import type { MailAddress } from '../../../shared/email-address.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
+import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
+import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { MailCredential } from '../../accounts/credentials.ts'
 import type { Delivery, MailSender, OutgoingMail } from '../mail-transport.ts'
 import { composeMessage, type OutgoingMessage } from '../message/compose.ts'
 import { invitationReply } from '../message/invitation-reply.ts'
 import { outlookMailTlsOptions } from '../outlook-tls.ts'
 import { toUserFacingSmtpError } from './smtp-errors.ts'
+import { type TransferLimits, TransferWatch } from './transfer-watch.ts'
 
 const CONNECTION_TIMEOUT_MS = 30_000
 const GREETING_TIMEOUT_MS = 20_000
 const SOCKET_TIMEOUT_MS = 60_000
+const TRANSFER_LIMITS: TransferLimits = { idleMs: SOCKET_TIMEOUT_MS, answerMs: 300_000 }
 
 type SmtpTransport = Transporter<SMTPTransport.SentMessageInfo>
 
@@ -21,17 +25,26 @@ type SmtpTransport = Transporter<SMTPTransport.SentMessageInfo>
 export class SmtpService implements MailSender {
   private readonly createTransport: (options: SMTPTransport.Options) => SmtpTransport
   private readonly now: () => number
+  private readonly limits: TransferLimits
 
   constructor(
     create: (options: SMTPTransport.Options) => SmtpTransport = createTransport,
-    now: () => number = Date.now
+    now: () => number = Date.now,
+    limits: TransferLimits = TRANSFER_LIMITS
   ) {
     this.createTransport = create
     this.now = now
+    this.limits = limits
   }
 
-  send(account: MailAccount, credential: MailCredential, mail: OutgoingMail): Promise<Delivery> {
-    return this.deliver(account, credential, mail)
+  /** `onProgress` is called whenever something moves on the line. */
+  send(
+    account: MailAccount,
+    credential: MailCredential,
+    mail: OutgoingMail,
+    onProgress?: () => void
+  ): Promise<Delivery> {
+    return this.deliver(account, credential, mail, onProgress)
   }
 
   /** Answers the organizer of a meeting; `attendee` is the user, as the invitation names them. */
@@ -52,22 +65,40 @@ export class SmtpService implements MailSender {
     })
   }
 
-  private async deliver(account: MailAccount, credential: MailCredential, message: OutgoingMessage): Promise<Delivery> {
+  private async deliver(
+    account: MailAccount,
+    credential: MailCredential,
+    message: OutgoingMessage,
+    onProgress?: () => void
+  ): Promise<Delivery> {
     const { messageId, recipients, wire, sentCopy } = await composeMessage(account, message, this.now())
     const envelope = { from: account.email, to: [...recipients], size: wire.byteLength }
-    return this.connected(account, credential, 'Sending the message', async (transport) => {
-      const { accepted, rejected } = await transport.sendMail({ envelope, raw: wire })
-      return { result: { messageId, accepted, rejected }, raw: sentCopy }
-    })
+    const watch = new TransferWatch(this.limits, onProgress)
+    const transfer = async (transport: SmtpTransport): Promise<Delivery> => {
+      transport.use('stream', (mail, done) => {
+        mail.message.processFunc((input) => watch.follow(input))
+        done()
+      })
+      try {
+        const { accepted, rejected } = await transport.sendMail({ envelope, raw: wire, signal: watch.signal })
+        return { result: { messageId, accepted, rejected }, raw: sentCopy }
+      } catch (error) {
+        throw transferFailure(error, watch)
+      } finally {
+        watch.stop()
+      }
+    }
+    return this.connected(account, credential, 'Sending the message', transfer, watchedBy(watch, this.limits))
   }
 
   private async connected<Result>(
     account: MailAccount,
     credential: MailCredential,
     action: string,
-    use: (transport: SmtpTransport) => Promise<Result>
+    use: (transport: SmtpTransport) => Promise<Result>,
+    options: SMTPTransport.Options = {}
   ): Promise<Result> {
-    const transport = this.createTransport(transportOptions(account, credential))
+    const transport = this.createTransport({ ...transportOptions(account, credential), ...options })
     try {
       return await use(transport)
     } catch (error) {
@@ -76,6 +107,17 @@ export class SmtpService implements MailSender {
       transport.close()
     }
   }
+}
+
+/** The client tells of its commands and their answers only to a log. This one keeps nothing but that they came. */
+function watchedBy({ moved }: TransferWatch, { answerMs }: TransferLimits): SMTPTransport.Options {
+  return { transactionLog: true, logger: { debug: moved }, socketTimeout: answerMs }
+}
+
+function transferFailure(error: unknown, { handedOver, signal }: TransferWatch): unknown {
+  const { responseCode }: Partial<NodemailerError> = error instanceof Error ? error : {}
+  if (handedOver && responseCode === undefined) return new UserFacingError(UNCONFIRMED_SEND_MESSAGE, { cause: error })
+  return signal.aborted ? Object.assign(new Error('Nothing moved on the line.'), { code: 'ETIMEDOUT' }) : error
 }
 
 function transportOptions({ smtp, username }: MailAccount, credential: MailCredential): SMTPTransport.Options {

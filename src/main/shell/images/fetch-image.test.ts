@@ -12,6 +12,7 @@ const ANSWERS: Readonly<Record<string, (response: ServerResponse) => void>> = {
   '/gone': (response) => response.writeHead(404, { 'Content-Type': 'image/png' }).end(),
   '/nowhere': (response) => response.writeHead(302).end(),
   '/ftp': (response) => response.writeHead(302, { Location: 'ftp://example.com/' }).end(),
+  '/login': (response) => response.writeHead(302, { Location: `http://a:b@pictures.example:${port}/svg` }).end(),
   '/inside': (response) => response.writeHead(302, { Location: 'http://router/' }).end(),
   '/slow': (response) => response.writeHead(200, { 'Content-Type': 'image/png' }).write('x'),
   '/large': (response) => {
@@ -24,7 +25,8 @@ const ANSWERS: Readonly<Record<string, (response: ServerResponse) => void>> = {
 let server: Server
 let port: number
 beforeAll(async () => {
-  server = createServer(({ url = '' }, response) => {
+  server = createServer(({ url = '', headers }, response) => {
+    if (headers.authorization) return void response.writeHead(401).end()
     const hops = /^\/hops\/(\d+)$/.exec(url)?.[1]
     if (hops === undefined) ANSWERS[url]?.(response)
     else response.writeHead(301, { Location: hops === '1' ? '/svg' : `/hops/${Number(hops) - 1}` }).end()
@@ -37,8 +39,8 @@ afterAll(() => {
   server.close()
 })
 
-function fetchImage(path: string, options: FetchImageOptions = {}) {
-  return fetchProxiedImage(`http://pictures.example:${port}${path}`, {
+function fetchImage(path: string, options: FetchImageOptions = {}, user = '') {
+  return fetchProxiedImage(`http://${user}pictures.example:${port}${path}`, {
     ports: { 'http:': [port, 80], 'https:': [] },
     // The name exists nowhere else: only the pinned address can lead to the server.
     checkHost: (target) =>
@@ -53,6 +55,10 @@ test('an image comes with its plain type, over up to three redirects', async () 
   expect(contentType).toBe('image/svg+xml')
   expect(Buffer.from(body).toString()).toBe('<svg/>')
   expect((await fetchImage('/full')).body).toHaveLength(100)
+})
+
+test('a password in an address is never sent, on any hop', async () => {
+  expect((await fetchImage('/login', {}, 'admin:secret@')).contentType).toBe('image/svg+xml')
 })
 
 test.each([

@@ -37,6 +37,9 @@ export async function fetchProxiedImage(
   if (target.protocol !== 'http:') throw new Error('The image proxy only loads http links')
 
   for (let redirects = 0; ; redirects++) {
+    // They would go to the server as a sign-in.
+    target.username = ''
+    target.password = ''
     checkLink(target, ports)
     const pinned = await untilAborted(checkHost(target), signal)
     const answer = await send(target, pinned, signal)

@@ -55,9 +55,13 @@ export function Sidebar() {
 }
 
 function SidebarTopBar() {
+  // On a Mac the button stands level with the window's own.
+  const isMac = currentOs() === 'mac'
   return (
-    <div className="drag-region flex h-[62px] shrink-0 items-center justify-between pr-3 pl-5">
-      <span className="font-semibold text-[15px]">{currentOs() === 'mac' ? '' : APP_NAME}</span>
+    <div
+      className={`drag-region flex h-[62px] shrink-0 items-center justify-between pr-3 pl-5 ${isMac ? 'pt-3.5' : ''}`}
+    >
+      <span className="font-semibold text-[15px]">{isMac ? '' : APP_NAME}</span>
       <IconButton
         label={`Hide sidebar (${comboLabel(['Meta', '/'])})`}
         data-place="sidebar-toggle"

@@ -1,0 +1,52 @@
+const TABLE_STYLE = 'border-collapse:collapse;margin:1em 0'
+const CELL_STYLE = 'border:1px solid #ccc;padding:4px 8px;vertical-align:top'
+
+/** The editor's HTML in the form in which other programs, which lack our style sheet, show what the writer saw. */
+export function outgoingHtml(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  settleDirections(body)
+  drawTables(body)
+  for (const item of body.querySelectorAll('li, td, th')) unwrapOnlyParagraph(item)
+  // Elsewhere a paragraph without content has no height, and the empty lines between the others would go.
+  for (const empty of body.querySelectorAll('p:empty')) empty.append(body.ownerDocument.createElement('br'))
+  keepSpaces(body)
+  return body.innerHTML
+}
+
+/** Not every program knows "auto", and on a list or a table it doesn't look into the paragraphs. */
+function settleDirections(body: HTMLElement): void {
+  const blocks = Array.from(body.querySelectorAll('[dir]'))
+  const rightToLeft = new Set(blocks.filter((block) => (block.querySelector('p') ?? block).matches(':dir(rtl)')))
+  for (const block of blocks) {
+    block.removeAttribute('dir')
+    const inherits = block.matches('br, tr') || block.matches(':dir(rtl)') === rightToLeft.has(block)
+    if (!inherits) block.setAttribute('dir', rightToLeft.has(block) ? 'rtl' : 'ltr')
+  }
+}
+
+function drawTables(body: HTMLElement): void {
+  for (const columns of body.querySelectorAll('colgroup')) columns.remove()
+  for (const table of body.querySelectorAll('table')) table.setAttribute('style', TABLE_STYLE)
+  for (const cell of body.querySelectorAll<HTMLTableCellElement>('td, th')) {
+    const { textAlign } = cell.style
+    cell.setAttribute('style', textAlign ? `${CELL_STYLE};text-align:${textAlign}` : CELL_STYLE)
+    for (const span of ['colspan', 'rowspan']) if (cell.getAttribute(span) === '1') cell.removeAttribute(span)
+    cell.removeAttribute('colwidth')
+  }
+}
+
+/** Its margins would set the items of a list apart like paragraphs. */
+function unwrapOnlyParagraph(item: Element): void {
+  const [paragraph, another] = item.querySelectorAll(':scope > p')
+  if (paragraph && !another) paragraph.replaceWith(...paragraph.childNodes)
+}
+
+/** HTML shows a run of spaces as one, and none at the beginning of a line. */
+function keepSpaces(body: HTMLElement): void {
+  const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
+  for (let node = texts.nextNode(); node?.nodeValue; node = texts.nextNode()) {
+    const { previousSibling, parentElement } = node
+    const beginsLine = previousSibling ? previousSibling.nodeName === 'BR' : parentElement?.matches('p, li')
+    node.nodeValue = node.nodeValue.replace(beginsLine ? /^ | (?= )/g : / (?= )/g, '\u00a0')
+  }
+}
