@@ -78,7 +78,12 @@ export interface Launched {
 }
 
 /** Starts the built program and attaches to its page. */
-export async function launch({ userData, env = {}, program: app = root, newUser = false }: LaunchOptions = {}): Promise<Launched> {
+export async function launch({
+  userData,
+  env = {},
+  program: app = root,
+  newUser = false
+}: LaunchOptions = {}): Promise<Launched> {
   const folder = userData ?? mkdtempSync(join(tmpdir(), 'pelliwick-e2e-'))
   const portFile = [join(folder, 'Chromium', 'DevToolsActivePort'), join(folder, 'DevToolsActivePort')]
   for (const file of portFile) rmSync(file, { force: true })

@@ -1,12 +1,13 @@
-import { useRequest } from '../state/use-request.ts'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { nameFromEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isOAuthProvider, MAX_ACCOUNT_LABEL_LENGTH, MAX_SENDER_NAME_LENGTH } from '../../shared/providers.ts'
+import { ErrorNote } from '../kit/error-note.tsx'
 import { SettingsField } from '../kit/settings-widgets.tsx'
 import { cardField, pillPrimary, pillTinted } from '../kit/styles.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { toastError } from '../state/toast-error.ts'
+import { useRequest } from '../state/use-request.ts'
 import {
   type AccountDraft,
   accountDraft,
@@ -16,7 +17,6 @@ import {
   usesPassword
 } from './account-edit.ts'
 import { BRAND } from './add-account-step.ts'
-import { ErrorNote } from '../kit/error-note.tsx'
 import { saveAccountSettings } from './save-account-settings.ts'
 import { ServerFields } from './server-fields.tsx'
 

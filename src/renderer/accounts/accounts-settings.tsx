@@ -1,7 +1,7 @@
-import { AiAccountCard } from '../ai-account/settings/ai-account-card.tsx'
 import { useState } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isOAuthProvider } from '../../shared/providers.ts'
+import { AiAccountCard } from '../ai-account/settings/ai-account-card.tsx'
 import { AddButton, SettingsCard, SettingsSection } from '../kit/settings-widgets.tsx'
 import { linkButton, pillTinted } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'

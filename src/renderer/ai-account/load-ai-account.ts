@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { canUseAi } from '../insights/ai-access.ts'
-import { digestBacklog } from '../insights/digest-backlog.ts'
+import { digestBacklog } from '../insights/auto-digests.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 
@@ -37,5 +37,6 @@ export function useFreshAiAccount(wanted = true): void {
 /** Who has just got AI finds the newest mail summarized, unless they have turned that off. */
 export function catchUpOnSummaries(): void {
   const { prefs, ai } = useApp.getState()
-  if (prefs.autoDigest && canUseAi(ai)) void digestBacklog()
+  if (!prefs.autoDigest || !canUseAi(ai)) return
+  digestBacklog().catch((error: unknown) => console.error('[digest] backlog failed:', error))
 }

@@ -1,9 +1,9 @@
+import { lazy, Suspense, useEffect, useRef } from 'react'
+import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
 import { SubscriptionPromptDialog } from '../ai-account/billing/subscription-prompt-dialog.tsx'
 import { MailboxSignInPrompt } from '../ai-account/sign-in/mailbox-sign-in-prompt.tsx'
 import { AiSignInDialog } from '../ai-account/sign-in/sign-in-dialog.tsx'
 import { useWelcome } from '../ai-account/sign-in/welcome.ts'
-import { lazy, Suspense, useEffect, useRef } from 'react'
-import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
@@ -21,7 +21,8 @@ import { Sidebar } from './sidebar/sidebar.tsx'
 import { Toasts } from './toasts.tsx'
 
 const WelcomeOnboarding = lazy(async () => ({
- default: (await import('../ai-account/sign-in/welcome-onboarding.tsx')).WelcomeOnboarding }))
+  default: (await import('../ai-account/sign-in/welcome-onboarding.tsx')).WelcomeOnboarding
+}))
 
 /** The whole window below the root. */
 export function AppShell() {
@@ -56,13 +57,13 @@ function Panes() {
   // The smallest window has room for all panes, until its text is enlarged.
   const expanded = readerOpen && (readerExpanded || !fitsAll)
   return (
-      <div ref={frame} className="flex h-full">
-        {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
-        <main className="contents">
-          {!expanded && <MailListPane fill={!readerOpen} />}
-          {readerOpen && <SafeReader />}
-        </main>
-      </div>
+    <div ref={frame} className="flex h-full">
+      {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
+      <main className="contents">
+        {!expanded && <MailListPane fill={!readerOpen} />}
+        {readerOpen && <SafeReader />}
+      </main>
+    </div>
   )
 }
 

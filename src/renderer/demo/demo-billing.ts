@@ -22,7 +22,13 @@ const HALF_PRICE_MEMBERSHIP = {
 
 const DEMO_PROMOS: readonly PromoTerms[] = [
   { code: 'WELCOME50', ...HALF_PRICE_MEMBERSHIP },
-  { code: 'TOPUP20', percentOff: 20, duration: 'once', durationInMonths: null, appliesTo: { memberships: false, credits: true } }
+  {
+    code: 'TOPUP20',
+    percentOff: 20,
+    duration: 'once',
+    durationInMonths: null,
+    appliesTo: { memberships: false, credits: true }
+  }
 ]
 
 const DEMO_REFERRAL = { code: 'MARA7K2Q', ...HALF_PRICE_MEMBERSHIP, uses: 2 }
@@ -57,7 +63,9 @@ export function createDemoBilling(member: DemoMember) {
       cancelAtPeriodEnd: false,
       periodEnd: addMonths(Date.now(), 1).getTime(),
       entitled: true,
-      discount: promo ? { code: promo.code, percentOff: promo.percentOff, endsAt: null } : (subscription?.discount ?? null)
+      discount: promo
+        ? { code: promo.code, percentOff: promo.percentOff, endsAt: null }
+        : (subscription?.discount ?? null)
     }
   }
 

@@ -1,9 +1,9 @@
-import { createDemoAiAccount } from './demo-ai-account.ts'
 import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/accounts.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
+import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoMail } from './demo-mail.ts'
 
 declare const __APP_VERSION__: string

@@ -51,7 +51,13 @@ export class DemoMember {
   welcome(email: string, ways: Pick<SignedInAccount, 'hasPassword' | 'google'> = {}): AiAccount {
     if (!this.#welcomed.has(email)) this.addCredits(email, WELCOME_BONUS_TOKENS)
     this.#welcomed.add(email)
-    return this.become({ signedIn: true, email, plan: 'free', quota: quotaOf('free', this.creditsOf(email), 0), ...ways })
+    return this.become({
+      signedIn: true,
+      email,
+      plan: 'free',
+      quota: quotaOf('free', this.creditsOf(email), 0),
+      ...ways
+    })
   }
 
   /** Works the quota out anew, after a purchase. */

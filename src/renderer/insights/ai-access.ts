@@ -1,5 +1,5 @@
-import { useApp } from '../state/app.ts'
 import type { AiAccount, AiPlan } from '../../bridge/ai.ts'
+import { useApp } from '../state/app.ts'
 import type { SettingsTab } from '../state/settings-tab.ts'
 
 export const AI_PLAN_LABELS: Readonly<Record<AiPlan, string>> = {

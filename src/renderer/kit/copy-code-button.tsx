@@ -28,7 +28,12 @@ export function CopyCodeButton({ code, label, onError }: CopyCodeButtonProps) {
   }
   const Icon = copied ? Check : Copy
   return (
-    <button type="button" aria-label={copied ? 'Code copied' : `Copy code ${code}`} onClick={copy} className={pillTinted}>
+    <button
+      type="button"
+      aria-label={copied ? 'Code copied' : `Copy code ${code}`}
+      onClick={copy}
+      className={pillTinted}
+    >
       <Icon aria-hidden size={16} />
       {copied ? 'Copied' : label}
     </button>

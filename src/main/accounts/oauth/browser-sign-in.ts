@@ -1,6 +1,6 @@
-import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { createHash, randomBytes } from 'node:crypto'
 import type { OAuthProvider } from '../../../shared/providers.ts'
+import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import { type CallbackTexts, type StartCallback, startOAuthCallback } from './oauth-callback.ts'
 import type { OAuthClientConfig } from './oauth-client.ts'

@@ -1,8 +1,8 @@
-import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { OAuthProvider } from '../../../shared/providers.ts'
+import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 
 /** Also what the AI account's sign-in recognises as a cancel. */

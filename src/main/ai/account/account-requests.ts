@@ -12,7 +12,15 @@ import { GoogleIdentity } from './google-identity.ts'
 import { GoogleSignIn } from './google-sign-in.ts'
 import { ImapMailboxCodes } from './mailbox-codes.ts'
 import { MailboxSignIn } from './mailbox-sign-in.ts'
-import { changePassword, confirmSignUp, requestPasswordReset, resetPassword, signIn, signOut, signUp } from './sign-in.ts'
+import {
+  changePassword,
+  confirmSignUp,
+  requestPasswordReset,
+  resetPassword,
+  signIn,
+  signOut,
+  signUp
+} from './sign-in.ts'
 
 /** The ways into the AI account and out of it, and what can be bought there. */
 export function registerAiAccountIpc(ipc: TrustedIpc, ai: AiService, mail: MailServices, openPage: OpenExternal): void {
@@ -31,7 +39,9 @@ export function registerAiAccountIpc(ipc: TrustedIpc, ai: AiService, mail: MailS
   register(ipc, IPC.aiGoogleSignIn, PAYLOADS.signInWithGoogle, ([wish]) => google.signIn(wish))
   register(ipc, IPC.aiGoogleLink, PAYLOADS.linkGoogle, ([password]) => google.link(password))
   register(ipc, IPC.aiGoogleCancel, NO_ARGUMENTS, () => google.cancel())
-  register(ipc, IPC.aiSetPasswordWithGoogle, PAYLOADS.setPasswordWithGoogle, ([password]) => google.setPassword(password))
+  register(ipc, IPC.aiSetPasswordWithGoogle, PAYLOADS.setPasswordWithGoogle, ([password]) =>
+    google.setPassword(password)
+  )
 
   const mailbox = new MailboxSignIn({ ai, google, mailboxes: mail.accounts, codes: new ImapMailboxCodes(mail.imap) })
   register(ipc, IPC.aiMailboxOptions, NO_ARGUMENTS, () => mailbox.options())

@@ -8,7 +8,11 @@ test.each([
   ['a line of the text', { text: 'Hello\r\n Request : 0a1b2c3d \r\nBye' }, '123456'],
   ['a line in Chinese', { text: '请求编号：0a1b2c3d' }, '123456'],
   ['a longer number before the code', { headers: OURS, subject: 'Case 7654321: code 123456' }, '123456'],
-  ['another request, whatever the text says', { headers: 'X-Pelliwick-Request: ffffffff', text: 'Request: 0a1b2c3d' }, null],
+  [
+    'another request, whatever the text says',
+    { headers: 'X-Pelliwick-Request: ffffffff', text: 'Request: 0a1b2c3d' },
+    null
+  ],
   ['a line in lower case', { text: 'request: 0a1b2c3d' }, null],
   ['a longer reference', { text: 'Request: 0a1b2c3d4' }, null],
   ['a subject without a code', { headers: OURS, subject: 'Code 12345' }, null]

@@ -1,5 +1,5 @@
-import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'
 import { CopyCodeButton } from '../../kit/copy-code-button.tsx'
+import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'
 import { toastError } from '../../state/toast-error.ts'
 import { useCurrentBilling } from './billing-store.ts'
 import { inviteOffer, usesLine } from './labels.ts'

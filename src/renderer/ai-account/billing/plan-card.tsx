@@ -146,7 +146,9 @@ function useTimesTurnedOn(on: boolean): number {
 /** A click that a screen reader makes has no place of its own. */
 function pointIn({ currentTarget, clientX, clientY }: MouseEvent) {
   const { left, top, width, height } = currentTarget.getBoundingClientRect()
-  return clientX === 0 && clientY === 0 ? { left: width / 2, top: height / 2 } : { left: clientX - left, top: clientY - top }
+  return clientX === 0 && clientY === 0
+    ? { left: width / 2, top: height / 2 }
+    : { left: clientX - left, top: clientY - top }
 }
 
 /** Past React: nothing is rendered anew for a moving pointer. */

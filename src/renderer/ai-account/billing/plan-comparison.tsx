@@ -60,7 +60,10 @@ export function PlanComparison({ selected, hovered, onSelect, onHover }: PlanCom
               <motion.div
                 initial={{ opacity: 0, height: 0 }}
                 animate={{ opacity: 1, height: 'auto' }}
-                transition={transition({ opacity: { duration: 0.18 }, height: { duration: 0.22, ease: ENTRANCE_EASE } })}
+                transition={transition({
+                  opacity: { duration: 0.18 },
+                  height: { duration: 0.22, ease: ENTRANCE_EASE }
+                })}
                 className="overflow-hidden"
               >
                 <p className="px-8 py-2.5 text-muted">{benefit.detail}</p>
@@ -122,12 +125,24 @@ export function PlanComparison({ selected, hovered, onSelect, onHover }: PlanCom
 }
 
 /** What one plan has of a benefit. */
-function Share({ benefit, plan, selected }: { readonly benefit: Benefit; readonly plan: Tier; readonly selected: boolean }) {
+function Share({
+  benefit,
+  plan,
+  selected
+}: {
+  readonly benefit: Benefit
+  readonly plan: Tier
+  readonly selected: boolean
+}) {
   const look = selected ? `font-medium ${TIER_VISUAL[plan].ink}` : 'text-muted'
   if (!benefit.tiers) {
     return (
       <>
-        <Check aria-hidden size={16} className={`mx-auto transition-transform ${look} ${selected ? 'scale-115' : ''}`} />
+        <Check
+          aria-hidden
+          size={16}
+          className={`mx-auto transition-transform ${look} ${selected ? 'scale-115' : ''}`}
+        />
         <span className="sr-only">Included</span>
       </>
     )

@@ -21,7 +21,12 @@ interface PlanOfferActionProps {
 }
 
 /** A plan's one button, and what there is to say under it. */
-export function PlanOfferAction({ offer: { plan, action, note }, reserve, selected, onInteract }: PlanOfferActionProps) {
+export function PlanOfferAction({
+  offer: { plan, action, note },
+  reserve,
+  selected,
+  onInteract
+}: PlanOfferActionProps) {
   const busy = useBilling(({ busy }) => busy)
   const pending = useBilling(({ pending }) => pending)
   if (!action || plan === 'free') return reserve && <div aria-hidden className="mt-auto min-h-15" />

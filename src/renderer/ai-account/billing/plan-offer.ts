@@ -42,7 +42,12 @@ export function planOffer(plan: Tier, current: Tier | null, billing: Billing | n
 }
 
 /** A code counts for new subscriptions only: a change of plan keeps the discount that it has. */
-export function planPrice(membership: Membership, billing: Billing | null, promo: Promo | null, offer: PlanOffer): PlanPrice {
+export function planPrice(
+  membership: Membership,
+  billing: Billing | null,
+  promo: Promo | null,
+  offer: PlanOffer
+): PlanPrice {
   const { plan } = membership
   const regular = priceLabel(membership, billing)
   if (plan === 'free' || offer.action?.kind !== 'subscribe' || !promo?.appliesTo.memberships || !promo.prices) {

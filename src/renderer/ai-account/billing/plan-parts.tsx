@@ -76,7 +76,11 @@ export function RegularPrice({ children }: { readonly children: string }) {
 }
 
 /** With a `chip` in these colours, a discount is named beside the price, too. */
-export function PriceLine({ price, deal, chip }: Pick<PlanPrice, 'price'> & { readonly deal: PlanPrice['deal']; readonly chip?: string }) {
+export function PriceLine({
+  price,
+  deal,
+  chip
+}: Pick<PlanPrice, 'price'> & { readonly deal: PlanPrice['deal']; readonly chip?: string }) {
   return (
     <div>
       <p className="flex flex-wrap items-baseline gap-x-2">

@@ -22,7 +22,11 @@ const WAYS_ON: Readonly<Record<Tier, string>> = {
   ultra: 'Top up with extra AI credits below to continue right away — credits never expire.'
 }
 
-export function promptCopy({ reason, feature = '', detail = '' }: SubscriptionPrompt, tier: Tier, quota: AiQuota | null) {
+export function promptCopy(
+  { reason, feature = '', detail = '' }: SubscriptionPrompt,
+  tier: Tier,
+  quota: AiQuota | null
+) {
   if (reason === 'welcome') {
     return {
       eyebrow: 'Welcome to Pelliwick AI',

@@ -9,11 +9,19 @@ import type { OfferedPlan } from './use-plan-offers.ts'
 const PLAN_HIGHLIGHTS = {
   pro: {
     tagline: 'For everyday personal inbox, study, and light work',
-    items: ['~300 emails summarized & organized / mo', '~60 AI assistant questions / mo', '~60 AI replies or drafts / mo']
+    items: [
+      '~300 emails summarized & organized / mo',
+      '~60 AI assistant questions / mo',
+      '~60 AI replies or drafts / mo'
+    ]
   },
   ultra: {
     tagline: 'For heavy inboxes, frequent questions, and drafting',
-    items: ['~750 emails summarized & organized / mo', '~150 AI assistant questions / mo', '~150 AI replies or drafts / mo']
+    items: [
+      '~750 emails summarized & organized / mo',
+      '~150 AI assistant questions / mo',
+      '~150 AI replies or drafts / mo'
+    ]
   }
 }
 

@@ -60,7 +60,8 @@ export function SubscriptionPromptSheet({ prompt, account }: SubscriptionPromptS
               </div>
               <PromoCodeField canSubscribe={canSubscribe(larger)} />
               <p className="text-muted text-xs">
-                Typical monthly capacity is estimated for standard emails and brief questions, shared across all your devices — not separate hard limits. Basic email never uses AI allowance.
+                Typical monthly capacity is estimated for standard emails and brief questions, shared across all your
+                devices — not separate hard limits. Basic email never uses AI allowance.
               </p>
             </>
           )}

@@ -11,8 +11,8 @@ import { useRequest } from '../../state/use-request.ts'
 import { useFreshAiAccount } from '../load-ai-account.ts'
 import { setMailboxPromptOff } from '../sign-in/mailbox-prompt-switch.ts'
 import { SignedOutCard } from '../sign-in/signed-out-card.tsx'
-import { ChangePasswordForm, SetPasswordByCodeForm, SetPasswordForm } from './password-forms.tsx'
 import { useInlineForm } from '../use-inline-form.ts'
+import { ChangePasswordForm, SetPasswordByCodeForm, SetPasswordForm } from './password-forms.tsx'
 
 export function AiAccountCard() {
   useFreshAiAccount()

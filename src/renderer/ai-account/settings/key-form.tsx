@@ -131,7 +131,9 @@ export function KeyForm({ saved, onDone }: KeyFormProps) {
         </SettingsField>
       </fieldset>
       <p className="text-muted text-sm">
-        Pelliwick tries the key with one small request, then keeps it encrypted on this computer. From then on, the email text you summarize, translate or ask about goes straight to the provider, which bills you for each request.
+        Pelliwick tries the key with one small request, then keeps it encrypted on this computer. From then on, the
+        email text you summarize, translate or ask about goes straight to the provider, which bills you for each
+        request.
       </p>
       <ErrorNote error={error} />
       <div className="flex items-center gap-2">

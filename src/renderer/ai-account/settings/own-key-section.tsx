@@ -9,8 +9,8 @@ import { getBridge } from '../../state/bridge.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { useRequest } from '../../state/use-request.ts'
-import { KeyForm } from './key-form.tsx'
 import { useInlineForm } from '../use-inline-form.ts'
+import { KeyForm } from './key-form.tsx'
 
 type Opener = ComponentProps<'button'>
 
@@ -57,7 +57,8 @@ function SavedKey({ ownKey, opener }: { readonly ownKey: OwnKeyInfo; readonly op
     const next = useApp.getState().ai?.signedIn
       ? 'AI will run on your Pelliwick AI account again.'
       : 'AI will be off until you sign in to Pelliwick AI or add a key again.'
-    if (await confirmAction(`Remove your ${name} key from Pelliwick? ${next}`, 'Remove')) await run(() => removeKey(name))
+    if (await confirmAction(`Remove your ${name} key from Pelliwick? ${next}`, 'Remove'))
+      await run(() => removeKey(name))
   }
   return (
     <div className="flex items-center gap-2 py-3">

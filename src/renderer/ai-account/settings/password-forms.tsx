@@ -121,7 +121,8 @@ export function SetPasswordByCodeForm({ email, onDone }: Closable & { readonly e
         {...shared}
         text={
           <>
-            Use it with your email to sign in anywhere. Pelliwick sends a code to <Address>{email}</Address> first to confirm it’s you.
+            Use it with your email to sign in anywhere. Pelliwick sends a code to <Address>{email}</Address> first to
+            confirm it’s you.
           </>
         }
         submitLabel={form.busy ? 'Sending…' : 'Send code'}
@@ -134,7 +135,8 @@ export function SetPasswordByCodeForm({ email, onDone }: Closable & { readonly e
       {...shared}
       text={
         <>
-          Enter the code we sent to <Address>{email}</Address> and choose a password. Your other devices will be signed out.
+          Enter the code we sent to <Address>{email}</Address> and choose a password. Your other devices will be signed
+          out.
         </>
       }
       submitLabel={form.busy ? 'Setting…' : 'Set password'}

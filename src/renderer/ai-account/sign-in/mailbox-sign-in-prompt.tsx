@@ -56,7 +56,8 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
       <DialogSheet className="w-[min(460px,92vw)] gap-3 p-7">
         <DialogTitle className="font-bold text-xl">Use this mailbox for Pelliwick AI?</DialogTitle>
         <DialogDescription className="text-muted">
-          Sign in to Pelliwick AI as <Address>{email}</Address>, with no password to make up. Pelliwick confirms the address by itself: it reads the code the service sends there.
+          Sign in to Pelliwick AI as <Address>{email}</Address>, with no password to make up. Pelliwick confirms the
+          address by itself: it reads the code the service sends there.
         </DialogDescription>
         <ErrorNote error={error} />
         <div className="mt-3 flex justify-end gap-2">

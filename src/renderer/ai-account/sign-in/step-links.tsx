@@ -1,9 +1,9 @@
+import { useEffect } from 'react'
 import { useAccountFlow } from './account-flow.ts'
 import { sendResetCodeAction, signUpAction } from './form-actions.ts'
 import { LinkButton, ResendButton } from './form-controls.tsx'
 import { cancelGoogle, cancelMailbox, signInWithMailbox } from './quick-sign-ins.ts'
 import { type AccountForm, useAccountForm } from './use-account-form.ts'
-import { useEffect } from 'react'
 
 interface StepLinksProps {
   readonly form: AccountForm

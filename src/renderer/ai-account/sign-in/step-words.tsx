@@ -57,7 +57,8 @@ export function stepWords(
         title: 'Choose a new password',
         intro: (
           <>
-            Enter the code we sent to <Address>{step.email}</Address> and choose a new password. Your other devices will be signed out.
+            Enter the code we sent to <Address>{step.email}</Address> and choose a new password. Your other devices will
+            be signed out.
           </>
         )
       }
@@ -66,7 +67,8 @@ export function stepWords(
         title: 'Use Google with your account',
         intro: (
           <>
-            An account for <Address>{step.email}</Address> already exists. Enter its password once, and Continue with Google signs in to it from then on.
+            An account for <Address>{step.email}</Address> already exists. Enter its password once, and Continue with
+            Google signs in to it from then on.
           </>
         )
       }

@@ -21,7 +21,10 @@ export function isWelcomeShown(): boolean {
   return welcomeOf(useApp.getState(), useUi.getState().onboardingDismissed) === 'shown'
 }
 
-function welcomeOf({ ready, ai, aiAsked, hasAiService }: ReturnType<typeof useApp.getState>, dismissed: boolean): Welcome {
+function welcomeOf(
+  { ready, ai, aiAsked, hasAiService }: ReturnType<typeof useApp.getState>,
+  dismissed: boolean
+): Welcome {
   if (dismissed || !hasAiService) return 'over'
   if (!ready || !aiAsked) return 'undecided'
   return shouldShowOnboarding({ ready, ai, dismissed }) ? 'shown' : 'over'

@@ -1,5 +1,5 @@
-import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
 import type { AppCommand } from '../../../bridge/system.ts'
+import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
 import { archive, trash } from '../../mail-actions/move.ts'
