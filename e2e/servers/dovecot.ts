@@ -1,4 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import {
   chmodSync,
   chownSync,
@@ -26,6 +27,12 @@ export interface Dovecot {
   readonly folder: string
 }
 
+export interface OwnDovecot extends Dovecot {
+  /** Ends every session, and comes back on the same ports with the same mail. */
+  restart(): Promise<void>
+  stop(): void
+}
+
 export interface DovecotOptions {
   /** Further lines for its configuration, such as one that hides a capability. */
   readonly settings?: string
@@ -38,10 +45,7 @@ const root = process.getuid?.() === 0
 const owner = root ? { uid: NOBODY, gid: NOBODY } : userInfo()
 
 /** Starts a Dovecot of its own in a new folder. */
-export async function startDovecot({
-  settings = '',
-  tokenInfo
-}: DovecotOptions = {}): Promise<Dovecot & { stop(): void }> {
+export async function startDovecot({ settings = '', tokenInfo }: DovecotOptions = {}): Promise<OwnDovecot> {
   createCertificates()
   // A short path: the names of Dovecot's sockets must fit into a hundred characters.
   const folder = mkdtempSync('/tmp/pw-dovecot-')
@@ -60,7 +64,14 @@ export async function startDovecot({
   }
   const file = join(folder, 'dovecot.conf')
   writeFileSync(file, `${configuration(server)}\n${tokenInfo ? tokenSignIn(folder, tokenInfo) : ''}\n${settings}\n`)
-  const process = spawn('dovecot', ['-F', '-c', file], { stdio: ['ignore', 'ignore', 'pipe'] })
+  const start = () => spawn('dovecot', ['-F', '-c', file], { stdio: ['ignore', 'ignore', 'pipe'] })
+  let process = start()
+  const restart = async () => {
+    process.kill('SIGTERM')
+    await once(process, 'exit')
+    process = start()
+    await portAnswers(server.imapsPort)
+  }
   const stop = () => end(process, folder)
   try {
     await portAnswers(server.imapsPort)
@@ -69,7 +80,7 @@ export async function startDovecot({
     stop()
     throw new Error(`Dovecot did not start: ${log}`, { cause: error })
   }
-  return { ...server, stop }
+  return { ...server, restart, stop }
 }
 
 function tokenSignIn(folder: string, tokenInfo: string): string {

@@ -19,7 +19,7 @@ export default async function setup(project: TestProject) {
   if (needs.has('openssl')) createCertificates()
   // A watching run can't know what it will be asked to run later.
   if (!needs.has('dovecot') && !config.watch) return
-  const { stop, ...dovecot } = await startDovecot()
+  const { stop, restart: _restart, ...dovecot } = await startDovecot()
   project.provide('dovecot', dovecot)
   if (!project.isBrowserEnabled()) return stop
   const { stop: stopBackEnd, ...backEnd } = await startPageBackEnd(dovecot)

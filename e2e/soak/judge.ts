@@ -23,7 +23,8 @@ export async function judge(
 
   const existing = await others.folders()
   const folders = [...opened].filter((folder) => existing.includes(folder))
-  await user.reloadFolders()
+  await user.refresh()
+  await program.rest()
   let store = before
   for (let unchanged = 0; unchanged <= Math.ceil(store.rows.length / FLAGS_PER_REFRESH); ) {
     for (const folder of folders) {
@@ -35,6 +36,14 @@ export async function judge(
     unchanged = JSON.stringify(next) === JSON.stringify(store) ? unchanged + 1 : 0
     store = next
   }
+
+  const listed = await user.folders()
+  const unlisted = existing.filter((folder) => folder !== 'INBOX' && !listed.includes(folder))
+  const gone = new Set(
+    [...listed, ...store.rows.map(({ folder }) => folder)].filter((path) => !existing.includes(path))
+  )
+  faults.push(...unlisted.map((folder) => `the sidebar lacks ${folder}`))
+  faults.push(...[...gone].map((folder) => `${folder} is gone, but not from the page`))
 
   ledger.enter(program.asked)
   for (const folder of folders) {

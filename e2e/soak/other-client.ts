@@ -29,24 +29,31 @@ export interface ServerFolder {
 
 /** Another program on the same mailbox, which enters in the ledger what it does. */
 export class OtherClient {
-  private readonly client: ImapFlow
+  private client: ImapFlow
+  private readonly signIn: () => Promise<ImapFlow>
+  /** Its last deed, which may be under way. */
+  private deed: Promise<unknown> = Promise.resolve()
   private readonly ledger: Ledger
   private readonly run: string
   private delivered = 0
 
   static async connect(dovecot: Dovecot, user: string, ledger: Ledger): Promise<OtherClient> {
-    const client = new ImapFlow({
-      host: dovecot.host,
-      port: dovecot.imapsPort,
-      secure: true,
-      auth: { user, pass: dovecot.password },
-      logger: false
-    })
-    await client.connect()
-    return new OtherClient(client, ledger, user)
+    const signIn = async () => {
+      const client = new ImapFlow({
+        host: dovecot.host,
+        port: dovecot.imapsPort,
+        secure: true,
+        auth: { user, pass: dovecot.password },
+        logger: false
+      })
+      await client.connect()
+      return client
+    }
+    return new OtherClient(await signIn(), signIn, ledger, user)
   }
 
-  private constructor(client: ImapFlow, ledger: Ledger, run: string) {
+  private constructor(client: ImapFlow, signIn: () => Promise<ImapFlow>, ledger: Ledger, run: string) {
+    this.signIn = signIn
     this.client = client
     this.ledger = ledger
     this.run = run
@@ -56,8 +63,27 @@ export class OtherClient {
     await this.client.logout()
   }
 
+  /** Signs out for the time of an outage, between two deeds: the ledger has to be sure of each. */
+  sitOut(outage: () => Promise<void>): Promise<void> {
+    return this.inTurn(async () => {
+      await this.close()
+      await outage()
+      this.client = await this.signIn()
+    })
+  }
+
   /** Likes to take the very mail that the user has just dealt with. Answers what it did, for the log. */
-  async do({ deed, which }: Step<OtherDeed>, touched: readonly Place[]): Promise<string> {
+  do(step: Step<OtherDeed>, touched: readonly Place[]): Promise<string> {
+    return this.inTurn(() => this.act(step, touched))
+  }
+
+  private inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+    const result = this.deed.then(task, task)
+    this.deed = result
+    return result
+  }
+
+  private async act({ deed, which }: Step<OtherDeed>, touched: readonly Place[]): Promise<string> {
     const [where, what, whereTo] = which
     const folders = await this.folders()
     const own = folders.filter((path) => FOLDER_NAMES.includes(path))
@@ -82,6 +108,14 @@ export class OtherClient {
         return this.move(folder, choose, itemAt(folders, whereTo) ?? 'INBOX')
       case 'expunge':
         return this.expunge(folder, choose)
+      case 'mark as deleted':
+        // Without expunging, as some clients delete: the mail has to stay.
+        return this.onSome(folder, choose, async (chosen) => {
+          await this.client.messageFlagsAdd(rangeOf(chosen), ['\\Deleted'], { uid: true })
+          return `marks ${namesOf(chosen)} in ${folder} as deleted`
+        })
+      case 'archive half the inbox':
+        return this.move('INBOX', (messages) => messages.filter((_, index) => index % 2 === 0), 'Archive')
       case 'create a folder':
         if (!freeName) return 'has no name for another folder'
         await this.client.mailboxCreate(freeName)

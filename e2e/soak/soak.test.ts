@@ -1,8 +1,9 @@
-import { expect, inject, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { startDovecot } from '../servers/dovecot.ts'
 import { soak } from './soak.ts'
 
 // `npm run soak` sets these for longer runs. This short one has every kind of misfortune in it.
-const { SOAK_SEED = '1723', SOAK_TURNS = '12', SOAK_MINUTES } = process.env
+const { SOAK_SEED = '80876', SOAK_TURNS = '14', SOAK_MINUTES } = process.env
 
 const MINUTE_MS = 60_000
 
@@ -17,7 +18,10 @@ test(
     log(`Seed ${SOAK_SEED}`)
     const end = Date.now() + Number(SOAK_MINUTES) * MINUTE_MS
     const goesOn = (turns: number) => (SOAK_MINUTES ? Date.now() < end : turns < Number(SOAK_TURNS))
-    const faults = await soak(inject('dovecot'), { seed: Number(SOAK_SEED), goesOn, log })
+    // One of its own, since it is restarted.
+    const dovecot = await startDovecot()
+    onTestFinished(dovecot.stop)
+    const faults = await soak(dovecot, { seed: Number(SOAK_SEED), goesOn, log })
     expect(faults, lines.join('\n')).toEqual([])
   },
   (Number(SOAK_MINUTES ?? 0) + 5) * MINUTE_MS

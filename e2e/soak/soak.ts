@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { waitFor } from '../desktop.ts'
-import type { Dovecot } from '../servers/dovecot.ts'
+import type { OwnDovecot } from '../servers/dovecot.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
 import { startSmtp } from '../servers/smtp.ts'
 import { judge } from './judge.ts'
@@ -15,6 +15,10 @@ const FIRST_MAILS = 130
 /** A loaded machine may need so long until a star is on its way. */
 const STAR_MS = 10_000
 const LONGEST_OUTAGE_MS = 3000
+/** Longer than the program trusts a silent connection. */
+const QUIET_MS = 2500
+/** It takes 5 s. Far below the 120 s of a command that hangs, and with room for a loaded machine. */
+const NEW_LINE_MS = 30_000
 const LONGEST_ANSWER_BYTES = 100_000
 
 export interface SoakOptions {
@@ -25,7 +29,7 @@ export interface SoakOptions {
 }
 
 /** Lets the program live through a bad time, and answers what is wrong with its mail afterwards. */
-export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions): Promise<readonly string[]> {
+export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptions): Promise<readonly string[]> {
   const { password } = dovecot
   const username = `soak${seed}.${process.pid}.${Date.now().toString(36)}`
   const ledger = new Ledger()
@@ -33,11 +37,13 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
   const smtp = await startSmtp({ password })
   const others = await OtherClient.connect(dovecot, username, ledger)
   await others.deliver('INBOX', FIRST_MAILS, 0.9)
+  // So that even a short run has one to rename.
+  await others.do({ deed: 'create a folder', which: [0, 0, 0], delayMs: 0 }, [])
   const account = { email: `${username}@mail.test`, username, password, imapPort: relay.port, smtpPort: smtp.port }
   const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
   try {
     const opened = new Set(['INBOX', 'Sent'])
-    const unsent: string[] = []
+    const faults: string[] = []
     let turns = 0
     for (const turn of turnsOf(seed)) {
       if (!goesOn(turns)) break
@@ -52,17 +58,17 @@ export async function soak(dovecot: Dovecot, { seed, goesOn, log }: SoakOptions)
           const { told, folder } = await user.do(step)
           if (folder !== undefined) opened.add(folder)
           if (step.deed === 'star' && !(await sendsStar(program, others, user, since)))
-            unsent.push(`Nobody heard of it: ${told}`)
+            faults.push(`Nobody heard of it: ${told}`)
           return told
         },
-        fault: (step) => fail(step, program, relay),
+        fault: (step) => fail(step, { program, relay, others, dovecot, faults }),
         log: (who, told) => log(`${String(turns).padStart(4)}  ${who.padEnd(6)} ${told}`)
       })
     }
     log(`After ${turns} turns everyone rests.`)
     relay.open()
     if (!program.user) await program.kill()
-    return [...unsent, ...(await judge(program, others, ledger, opened))]
+    return [...faults, ...(await judge(program, others, ledger, opened))]
   } finally {
     await program.end()
     await others.close()
@@ -122,7 +128,30 @@ async function sendsStar(
   }
 }
 
-async function fail({ deed, which: [amount] }: Step<Fault>, program: TriedProgram, relay: Relay): Promise<string> {
+interface Stage {
+  readonly program: TriedProgram
+  readonly relay: Relay
+  readonly others: OtherClient
+  readonly dovecot: OwnDovecot
+  /** What is found wrong on the way. */
+  readonly faults: string[]
+}
+
+/** As when the computer changes its network between two syncs. */
+async function silenceLine({ program, relay, faults }: Stage): Promise<string> {
+  await program.rest()
+  for (let received = -1; received !== relay.received; await pause(QUIET_MS)) received = relay.received
+  relay.goSilent()
+  const since = Date.now()
+  await program.user?.refresh()
+  await program.rest()
+  const told = `the line went silent, and a refresh took ${Date.now() - since} ms`
+  if (Date.now() - since > NEW_LINE_MS) faults.push(told)
+  return told
+}
+
+async function fail({ deed, which: [amount] }: Step<Fault>, stage: Stage): Promise<string> {
+  const { program, relay, others, dovecot } = stage
   switch (deed) {
     case 'cut the connections':
       relay.cut()
@@ -137,6 +166,11 @@ async function fail({ deed, which: [amount] }: Step<Fault>, program: TriedProgra
       await pause(amount * LONGEST_OUTAGE_MS)
       relay.open()
       return 'the server was out of reach'
+    case 'let the line go silent':
+      return silenceLine(stage)
+    case 'restart the server':
+      await others.sitOut(dovecot.restart)
+      return 'the server was restarted'
     case 'wake up from sleep':
       await program.resume()
       return 'the computer wakes up'

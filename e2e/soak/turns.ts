@@ -6,6 +6,8 @@ const OTHERS = {
   flag: 6,
   move: 5,
   expunge: 5,
+  'mark as deleted': 2,
+  'archive half the inbox': 0.7,
   'create a folder': 1,
   'rename a folder': 1.5,
   'recreate a folder': 1.5,
@@ -37,6 +39,8 @@ const FAULTS = {
   'cut the connections': 6,
   'cut them in the middle of an answer': 6,
   'be offline': 2,
+  'let the line go silent': 1.5,
+  'restart the server': 1.5,
   'kill the page': 2,
   'kill the program': 2,
   'quit the program': 1,
@@ -81,7 +85,9 @@ export function* turnsOf(seed: number): Generator<Turn, never> {
     const others = Array.from({ length: Math.floor(random() * 3) }, () => step(weighted(OTHERS, random), random))
     const user = Array.from({ length: 1 + Math.floor(random() * 2) }, () => step(weighted(USERS, random), random))
     const fault = step(weighted(FAULTS, random), random)
-    yield { others, user, ...(random() < FAULT_PROBABILITY && { fault }) }
+    if (random() >= FAULT_PROBABILITY) yield { others, user }
+    // The line goes silent while nobody uses it.
+    else yield { others, user: fault.deed === 'let the line go silent' ? [] : user, fault }
   }
 }
 

@@ -118,13 +118,6 @@ export class WindowUser {
     this.shown = path
   }
 
-  /** Opening an account's folders anew lists them afresh. */
-  async reloadFolders(): Promise<void> {
-    const group = this.page.getByRole('button', { name: 'IMAP', exact: true })
-    await group.click()
-    await group.click()
-  }
-
   /** Closes the open mail, which would be marked read in a moment. */
   async closeMail(): Promise<void> {
     for (const _ of ['a menu or what is checked', 'the mail']) await this.page.keyboard.press('Escape')

@@ -12,3 +12,8 @@ export function splitMessageIds(value: string | readonly string[] | undefined): 
   const entries = typeof value === 'string' ? [value] : value
   return entries.flatMap((entry) => entry.match(/<[^<>\s]*>|[^<>\s,]+/g) ?? [])
 }
+
+/** The UID in the id of a message that came over IMAP. */
+export function uidOfMailId(id: string): number {
+  return Number(id.slice(id.lastIndexOf(':') + 1))
+}

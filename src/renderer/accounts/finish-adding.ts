@@ -1,8 +1,8 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { accountGroupKey } from '../state/account-group-key.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { syncAll } from '../sync/sync-all.ts'
-import { accountGroupKey } from './account-group-key.ts'
 import { refreshAccounts } from './refresh-accounts.ts'
 
 /** Shows a new account and starts to fetch its mail. */

@@ -9,10 +9,10 @@ import type { Prefs } from '../state/preferences.ts'
 import { toastError } from '../state/toast-error.ts'
 import { listenForUpdateEvents, loadUpdateState } from '../state/updates.ts'
 import { db } from '../store/database.ts'
-import { restoreHeldMessages } from '../store/held-moves.ts'
 import { applyPrefsOnceLoaded } from '../store/preferences.ts'
 import { recategorizeCache } from '../store/recategorize-cache.ts'
 import { startBackfill } from '../sync/backfill.ts'
+import { finishHeldMoves } from '../sync/move-messages.ts'
 import { syncAll } from '../sync/sync-all.ts'
 import { refreshMail, syncSentFolders } from '../sync/sync-folders.ts'
 import { startSyncSchedule } from '../sync/sync-schedule.ts'
@@ -51,9 +51,9 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     toastError(error, LOAD_FAILED)
     setStartFailure(errorMessage(error, LOAD_FAILED))
   }
-  // What an interrupted move had taken away shows again, before the first sync asks about it.
-  await restoreHeldMessages(db).catch((error: unknown) => {
-    console.error('[pelliwick] Could not put back messages of an unfinished move.', error)
+  // Before the first sync, which would still find their mail where it was.
+  await finishHeldMoves().catch((error: unknown) => {
+    console.error('[pelliwick] Could not finish the moves of the last run.', error)
   })
   setReady(true)
 

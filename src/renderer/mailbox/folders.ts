@@ -4,6 +4,7 @@ import { singleFlightByKey } from '../../shared/single-flight.ts'
 import { getBridge } from '../state/bridge.ts'
 import type { View } from '../state/view.ts'
 import { archivePath, type OrderedFolder, orderFolders } from './folder-order.ts'
+import { leaveGoneFolders } from './gone-folders.ts'
 
 export type FolderList =
   { readonly status: 'loading' | 'error' } | { readonly status: 'ready'; readonly folders: readonly OrderedFolder[] }
@@ -52,7 +53,9 @@ export const loadFolders = singleFlightByKey(async (accountId: string): Promise<
   const wasReady = hasFolderList(accountId)
   if (!wasReady) setList(accountId, { status: 'loading' })
   try {
-    setList(accountId, { status: 'ready', folders: orderFolders(await getBridge().mail.listFolders(accountId)) })
+    const listed = await getBridge().mail.listFolders(accountId)
+    await leaveGoneFolders(accountId, listed).catch((error: unknown) => console.error('[store]', error))
+    setList(accountId, { status: 'ready', folders: orderFolders(listed) })
   } catch (error) {
     console.error('[folders]', accountId, error)
     if (!wasReady) setList(accountId, { status: 'error' })

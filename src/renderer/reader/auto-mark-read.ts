@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { settledMarks } from '../mail-actions/read-mark.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { toastError } from '../state/toast-error.ts'
-import { setSeen } from '../sync/set-flags.ts'
+import { markOpenedRead } from '../sync/set-flags.ts'
 
 /** Shorter looks, as when stepping through the list, leave mail unread. */
 export const MARK_READ_DELAY_MS = 800
@@ -21,7 +21,7 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
     const timer = setTimeout(() => {
       const unread = messages.filter(({ id }) => !settledMarks.has(id))
       for (const { id } of unread) settledMarks.add(id)
-      setSeen(unread, true).catch(toastError)
+      markOpenedRead(unread).catch(toastError)
     }, MARK_READ_DELAY_MS)
     return () => clearTimeout(timer)
   }, [messages])

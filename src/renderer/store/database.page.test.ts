@@ -73,6 +73,16 @@ test('endless references are cut, and the thread is named after the first that i
   expect((await database.mailMetadata.get(row.id))?.row).toEqual({ ...row, ...repaired })
 })
 
+test('files that only called themselves inline get their paperclip, and mail from the future its day', async () => {
+  const photo = { id: '1', filename: 'photo.jpg', contentType: 'image/jpeg', size: 1, inline: true }
+  const logo = { ...photo, id: '2', cid: 'logo' }
+  const row = toRow(makeMessage({ attachments: [photo, logo], date: Date.UTC(2085, 0), receivedAt: 5 }))
+  const database = await upgrade(9, V9, { messages: [row], mailMetadata: [{ ...row, row }] })
+  const repaired = { ...row, attachments: [{ ...photo, inline: false }, logo], date: 5 }
+  expect(await database.messages.get(row.id)).toEqual(repaired)
+  expect((await database.mailMetadata.get(row.id))?.row).toEqual(repaired)
+})
+
 test('checkpoints go back to the newest cached mail, and older mail is walked again', async () => {
   const state = { accountId: 'account', uidValidity: 1, oldestUid: 4, flagScanUid: 5, olderExhausted: true }
   const gmail = { ...state, folder: 'ALL_MAIL', highestUid: 0, uidValidity: 0, mailTransport: 'gmail-api' }

@@ -10,6 +10,16 @@ import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references
 import { slicesOf } from './slices.ts'
 import { isGmailCheckpoint, type SyncState } from './sync-state.ts'
 
+/** Messages on their way: gone from the cache, and still to be moved on their servers. */
+export interface Departure {
+  readonly moveId: string
+  readonly target: MoveTarget
+  /** The messages to move, each with the row that the user acted on. */
+  readonly moving: readonly MessageRow[]
+  /** The rows that left the cache. */
+  readonly removed: readonly MessageRow[]
+}
+
 /**
  * Takes messages out of the cache for a move and keeps their rows aside until it is settled. Their bodies and
  * summaries stay where they are: an undo brings the messages back under the same ids, and copying bodies would
@@ -17,14 +27,21 @@ import { isGmailCheckpoint, type SyncState } from './sync-state.ts'
  */
 export async function detachMessages(
   database: PelliwickDB,
-  moveId: string,
-  rows: readonly MessageRow[],
-  target: MoveTarget
+  { moveId, target, moving, removed: rows }: Departure
 ): Promise<void> {
-  for (const slice of slicesOf(rows)) {
-    await database.heldMoves.bulkPut(
-      slice.map((row): HeldMove => ({ moveId, id: row.id, accountId: row.accountId, row, target }))
-    )
+  const movingIds = new Set(moving.map(({ id }) => id))
+  const removedIds = new Set(rows.map(({ id }) => id))
+  const record = (row: MessageRow): HeldMove => ({
+    moveId,
+    id: row.id,
+    accountId: row.accountId,
+    row,
+    target,
+    ...(!movingIds.has(row.id) && { role: 'follows' }),
+    ...(!removedIds.has(row.id) && { role: 'stays' })
+  })
+  for (const slice of slicesOf([...rows, ...moving.filter(({ id }) => !removedIds.has(id))])) {
+    await database.heldMoves.bulkPut(slice.map(record))
   }
   // Their copies in the target folder inherit from what is remembered here.
   await rememberMetadata(
@@ -35,6 +52,25 @@ export async function detachMessages(
     database.messages,
     rows.map(({ id }) => id)
   )
+}
+
+/** The moves that an earlier page has begun and not seen to their end. */
+export async function unfinishedMoves({ heldMoves }: PelliwickDB): Promise<Departure[]> {
+  return [...Map.groupBy(await heldMoves.toArray(), ({ moveId }) => moveId)].flatMap(([moveId, held]) => {
+    const rowsBut = (role: HeldMove['role']) => held.filter((move) => move.role !== role).map(({ row }) => row)
+    return held[0] ? [{ moveId, target: held[0].target, moving: rowsBut('follows'), removed: rowsBut('stays') }] : []
+  })
+}
+
+/** Ends the move for those of these rows that it left where they were: they have nothing to settle or put back. */
+export async function forgetStayingRows(
+  { heldMoves }: PelliwickDB,
+  { moveId, removed }: Departure,
+  rows: readonly MessageRow[]
+): Promise<void> {
+  const removedIds = new Set(removed.map(({ id }) => id))
+  const staying = rows.filter(({ id }) => !removedIds.has(id))
+  if (staying.length > 0) await heldMoves.bulkDelete(staying.map(({ id }) => [moveId, id]))
 }
 
 /** The server has moved them: they are gone for good, and what pointed at them points at a copy that stayed. */
@@ -76,17 +112,16 @@ export async function putBackHeldMessages(
 }
 
 /**
- * Puts rows back whose move has failed or, where none are named, all that moves of an earlier page have left
- * over. Nobody knows whether their servers still hold these messages in the folder, so the next sync of it asks
- * about them first.
+ * Puts rows back whose move has failed. Nobody knows whether their servers still hold these messages in the
+ * folder, so the next sync of it asks about them first.
  */
 export async function restoreHeldMessages(
   database: PelliwickDB,
-  keys?: readonly [moveId: string, id: string][]
+  keys: readonly [moveId: string, id: string][]
 ): Promise<void> {
   const { messages, bodies, syncStates, heldMoves } = database
   await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
-    const restored = await putBack(database, keys ?? (await heldMoves.toCollection().primaryKeys()))
+    const restored = await putBack(database, keys)
     for (const rows of Map.groupBy(restored, folderOf).values()) {
       const state = rows[0] && (await syncStates.get([rows[0].accountId, rows[0].folder]))
       if (state) await syncStates.put(await scanFrom(database, state, rows))

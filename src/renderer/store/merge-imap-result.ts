@@ -1,11 +1,11 @@
 import type { SyncResult } from '../../bridge/mail.ts'
-import { makeMailId } from '../../shared/mail-ids.ts'
+import { makeMailId, uidOfMailId } from '../../shared/mail-ids.ts'
+import { countUids, holdsUid } from '../../shared/uid-set.ts'
 import type { PelliwickDB } from './database.ts'
-import { deleteKeys } from './delete-keys.ts'
 import { mergeMessage } from './merge-message.ts'
 import { type MergeOptions, never } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
-import { deleteMessages, putMessages } from './messages.ts'
+import { deleteWithInsights, putMessages } from './messages.ts'
 import { sameFlags } from './patch-messages.ts'
 import { type ImapCheckpoint, isGmailCheckpoint } from './sync-state.ts'
 
@@ -35,6 +35,7 @@ export async function mergeImapResult(
 
     await updateFlags(database, result, hasPendingFlags)
     await deleteWithInsights(database, await vanishedIds(database, result, previous))
+    await deleteWithInsights(database, await absentIds(database, result))
     await syncStates.put(nextCheckpoint(result, previous))
     return merged.filter((_, index) => !cached[index])
   })
@@ -85,6 +86,23 @@ async function vanishedIds(
   ]
 }
 
+/**
+ * The same for the whole folder at once, as after another client has archived thousands. Counting is cheap, so
+ * the keys are walked only when the numbers differ.
+ */
+async function absentIds({ messages }: PelliwickDB, result: SyncResult): Promise<string[]> {
+  const { accountId, folder, highestUid, presentUids } = result
+  if (!presentUids) return []
+  const cached = () =>
+    messages
+      .where('[accountId+folder+uid]')
+      .between([accountId, folder, 1], [accountId, folder, highestUid], true, true)
+  const oldest = await cached().first()
+  if (!oldest || (await cached().count()) === countUids(presentUids, oldest.uid, highestUid)) return []
+  // An id ends in its UID; reading them all at once is many times faster than a cursor.
+  return (await cached().primaryKeys()).filter((id) => !holdsUid(presentUids, uidOfMailId(id)))
+}
+
 async function idsBetween(
   { messages }: PelliwickDB,
   { accountId, folder }: SyncResult,
@@ -101,12 +119,6 @@ async function idsBetween(
 
 function idOf({ accountId, folder, uidValidity }: SyncResult, uid: number): string {
   return makeMailId(accountId, folder, uidValidity, uid)
-}
-
-async function deleteWithInsights(database: PelliwickDB, ids: readonly string[]): Promise<void> {
-  if (ids.length === 0) return
-  await deleteMessages(database, ids)
-  await deleteKeys(database.insights, ids)
 }
 
 /** Replaces the previous one: each field is kept or dropped by a rule of its own. */

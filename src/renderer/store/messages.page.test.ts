@@ -35,7 +35,9 @@ test('a message taken away for a move comes back as it was, and its summary neve
   await db.syncStates.put({ accountId: 'account', folder: 'INBOX', uidValidity: 1, highestUid: 1, lastSyncAt: 1 })
   const rows = await db.messages.toArray()
 
-  await db.transaction('rw', db.tables, () => detachMessages(db, 'move', rows, 'trash'))
+  await db.transaction('rw', db.tables, () =>
+    detachMessages(db, { moveId: 'move', target: 'trash', moving: rows, removed: rows })
+  )
   expect(await getFullMessage(db, message.id)).toBeUndefined()
   expect(await db.mailMetadata.get(message.id)).toMatchObject({ row: rows[0], insight: { mailId: message.id } })
 
@@ -51,7 +53,9 @@ test('hundreds of messages are settled in one transaction', async () => {
     Array.from({ length: 500 }, (_, uid) => makeMessage({ uid }))
   )
   const rows = await db.messages.toArray()
-  await db.transaction('rw', db.tables, () => detachMessages(db, 'move', rows, 'trash'))
+  await db.transaction('rw', db.tables, () =>
+    detachMessages(db, { moveId: 'move', target: 'trash', moving: rows, removed: rows })
+  )
   expect(await db.heldMoves.count()).toBe(500)
   await settleHeldMessages(db, 'move', rows)
   expect(await db.heldMoves.count()).toBe(0)

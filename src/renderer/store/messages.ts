@@ -20,6 +20,13 @@ export async function deleteMessages(database: PelliwickDB, ids: readonly string
   })
 }
 
+/** For messages that are gone from their server. Runs in the caller's transaction. */
+export async function deleteWithInsights(database: PelliwickDB, ids: readonly string[]): Promise<void> {
+  if (ids.length === 0) return
+  await deleteMessages(database, ids)
+  await deleteKeys(database.insights, ids)
+}
+
 /** Stores a body that was fetched later, unless its row has gone meanwhile. */
 export async function replaceBody(database: PelliwickDB, id: string, body: Omit<MessageBody, 'id'>): Promise<void> {
   await database.transaction('rw', database.messages, database.bodies, async () => {

@@ -4,7 +4,6 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { restoreHeldMessages } from '../store/held-moves.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
@@ -16,9 +15,9 @@ import {
   setConversationsSeen,
   setConversationsStarred
 } from './conversation-actions.ts'
-import { moveMessages } from './move-messages.ts'
+import { finishHeldMoves, moveMessages } from './move-messages.ts'
 import { snooze } from './pin-and-snooze.ts'
-import { markAnswered, setSeen, setStarred } from './set-flags.ts'
+import { markAnswered, markOpenedRead, setSeen, setStarred } from './set-flags.ts'
 import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
 import { flushPendingMoves } from './undo-window.ts'
@@ -131,9 +130,8 @@ test('an archived conversation can be brought back, and goes once nobody does', 
   expect(toasts().at(-1)).toBe('Already archived')
 })
 
-test('a page that ends during a move loses no mail and repeats nothing', async () => {
+test('a page that ends during a move leaves it to the next, which repeats nothing', async () => {
   const [held, sent] = await receive('Held', 'Sent', 'Other')
-  const body = await db.bodies.get(held.id)
   // The first page ends while one move waits for an undo and the other has just reached the server.
   vi.spyOn(bridge.mail, 'move').mockReturnValue(new Promise(() => {}))
   await moveMessages([held], 'trash', { undoable: true })
@@ -143,13 +141,29 @@ test('a page that ends during a move loses no mail and repeats nothing', async (
   const { folder, uid, uidValidity } = sent as MessageRow
   await bridge.mail.move({ accountId: account.id, folder, uids: [uid], uidValidity, target: 'trash' })
 
-  await restoreHeldMessages(db)
-  expect(await subjects()).toEqual(['Held', 'Sent', 'Other'])
-  expect(await db.bodies.get(held.id)).toEqual(body)
-  expect(await db.heldMoves.count()).toBe(0)
+  await finishHeldMoves()
   await syncAll()
-  expect(await onServer()).toEqual(['Held', 'Other'])
-  expect(await onServer('Trash')).toEqual(['Sent'])
+  await expect.poll(() => db.heldMoves.count()).toBe(0)
+  expect(await subjects()).toEqual(['Other'])
+  expect(await onServer()).toEqual(['Other'])
+  expect(await onServer('Trash')).toEqual(['Sent', 'Held'])
+  expect(toasts()).toHaveLength(1)
+})
+
+test('mail that is read offline stays read without a word, and its server hears of it after the next sync', async () => {
+  const [one, two] = (await receive('One', 'Two')) as [MessageRow, MessageRow]
+  vi.spyOn(bridge.mail, 'setFlags').mockRejectedValueOnce(new Error('Offline.'))
+  await markOpenedRead([one, two])
+  await setSeen([two], false)
+  await syncAll()
+  expect((await rows()).map(({ flags }) => flags.seen)).toEqual([true, false])
+  expect(await onServer()).toEqual(['One seen', 'Two'])
+  expect(toasts()).toEqual([])
+
+  // From here on the server's word counts again.
+  await bridge.mail.setFlags(account.id, INBOX, [one.uid], { seen: false })
+  await syncAll()
+  expect((await rows()).map(({ flags }) => flags.seen)).toEqual([false, false])
 })
 
 test('a refused move brings the mail back, but never into a folder that was numbered anew', async () => {

@@ -8,7 +8,7 @@ import { putMessages } from '../store/messages.ts'
 import type { GmailCheckpoint } from '../store/sync-state.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
-import { moveMessages } from './move-messages.ts'
+import { finishHeldMoves, moveMessages } from './move-messages.ts'
 import { foldersWithOlderMail, loadOlderPage } from './older-mail.ts'
 import { markAnswered, setStarred } from './set-flags.ts'
 
@@ -133,4 +133,17 @@ test('folders from before a reconnect are not walked', async () => {
   await db.syncStates.put({ accountId, folder: '[Gmail]/Sent', uidValidity: 1, highestUid: 9, lastSyncAt })
   const open = await foldersWithOlderMail(['account'])
   expect(open.map(({ folder }) => folder)).toEqual(['ALL_MAIL', 'INBOX', 'Label_1'])
+})
+
+test.each([
+  ['takes rows away', labelled, 'trash'],
+  ['takes no row away', all, { path: 'STARRED' }]
+] as const)('a move that %s is finished by the next page, from the folder where it began', async (_, row, target) => {
+  const move = vi.spyOn(mail, 'move').mockReturnValue(new Promise(() => {}))
+  void moveMessages([row], target)
+  await expect.poll(() => move.mock.calls.length).toBe(1)
+  move.mockResolvedValue()
+  await finishHeldMoves()
+  await expect.poll(() => db.heldMoves.count()).toBe(0)
+  expect(move.mock.calls.map(([request]) => request)).toEqual(Array(2).fill(move.mock.calls[0]?.[0]))
 })

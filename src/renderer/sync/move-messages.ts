@@ -5,7 +5,15 @@ import { newId } from '../state/new-id.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { detachMessages, putBackHeldMessages, restoreHeldMessages, settleHeldMessages } from '../store/held-moves.ts'
+import {
+  type Departure,
+  detachMessages,
+  forgetStayingRows,
+  putBackHeldMessages,
+  restoreHeldMessages,
+  settleHeldMessages,
+  unfinishedMoves
+} from '../store/held-moves.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { isAlreadyIn } from './already-in.ts'
@@ -30,16 +38,6 @@ export interface MoveOptions {
   readonly conversations?: boolean
   /** Gets the rows that are about to leave the cache. */
   readonly beforeRemove?: (rows: readonly MessageRow[]) => void
-}
-
-/** Messages on their way: gone from the cache, and still to be moved on their servers. */
-interface Departure {
-  readonly moveId: string
-  readonly target: MoveTarget
-  /** The messages to move, each with the row that the user acted on. */
-  readonly moving: readonly MessageRow[]
-  /** The rows that left the cache. */
-  readonly removed: readonly MessageRow[]
 }
 
 /**
@@ -74,12 +72,28 @@ export async function moveMessages(
   }
   const undo = holdForUndo(
     departure.removed.map(({ id }) => id),
-    { send: () => send(departure), putBack: () => putBackHeldMessages(db, departure.moveId, departure.removed) }
+    { send: () => send(departure), putBack: () => cancel(departure) }
   )
   if (!silent) {
     pushToast({ message: textFor(moving.length), action: { label: 'Undo', run: () => void takeBack(undo) } })
   }
   return moving.length
+}
+
+/**
+ * Sends the moves that an earlier page has left, as when the program was quit during the time for an undo. A
+ * server that has made one already finds nothing to move. Resolves once no sync can bring their mail back.
+ */
+export async function finishHeldMoves(): Promise<void> {
+  for (const departure of await unfinishedMoves(db)) {
+    trackMoved(departure.removed.map(({ id }) => id))
+    void send(departure)
+  }
+}
+
+async function cancel(departure: Departure): Promise<void> {
+  await forgetStayingRows(db, departure, departure.moving)
+  await putBackHeldMessages(db, departure.moveId, departure.removed)
 }
 
 async function takeBack(undo: () => Promise<boolean>): Promise<void> {
@@ -107,10 +121,11 @@ async function takeAway(
     // It may read and write the database on its own account.
     if (beforeRemove && removed.length > 0) Dexie.ignoreTransaction(() => beforeRemove(removed))
     trackMoved(removed.map(({ id }) => id))
-    await detachMessages(db, moveId, removed, target)
     const present = new Set(cached.map(serverIdentity))
     const moving = candidates.filter((row) => present.has(serverIdentity(row)))
-    return { moveId, target, moving, removed }
+    const departure = { moveId, target, moving, removed }
+    await detachMessages(db, departure)
+    return departure
   })
 }
 
@@ -121,9 +136,10 @@ async function send(departure: Departure): Promise<number> {
 
 /**
  * Answers how many messages the server has moved: all of the batch, or none. Should the database fail here, the
- * next start finds the held rows and asks the server about them.
+ * next start finds the held rows and sends their move again.
  */
-async function sendBatch(batch: ServerBatch, { moveId, target, removed }: Departure): Promise<number> {
+async function sendBatch(batch: ServerBatch, departure: Departure): Promise<number> {
+  const { moveId, target, removed } = departure
   const { accountId, folder, uidValidity, mails } = batch
   const gmailMessageIds = gmailIdsOf(batch)
   const named =
@@ -136,6 +152,8 @@ async function sendBatch(batch: ServerBatch, { moveId, target, removed }: Depart
     await putBackRefused(moveId, taken).catch((failure: unknown) => console.error('[store]', failure))
     toastError(error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
     return 0
+  } finally {
+    await forgetStayingRows(db, departure, mails).catch((error: unknown) => console.error('[store]', error))
   }
   await settleHeldMessages(db, moveId, taken).catch((error: unknown) => console.error('[store]', error))
   return mails.length

@@ -8,9 +8,11 @@ import { nextFlagPage, nextGmailFlagPage } from '../store/flag-pages.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 import { isGmailCheckpoint, type SyncState } from '../store/sync-state.ts'
+import { unsentReadMarks } from '../store/unsent-read-marks.ts'
 import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
+import { sendUnsentReadMarks } from './set-flags.ts'
 import { countAsSync } from './sync-activity.ts'
 
 const INITIAL_SYNC_LIMIT = 50
@@ -36,6 +38,7 @@ async function pull(folder: FolderReference): Promise<string[]> {
     fresh.push(...ids)
     if (caughtUp) break
   }
+  await sendUnsentReadMarks(folder.accountId)
   return fresh
 }
 
@@ -55,8 +58,9 @@ async function pullOnce({ accountId, folder }: FolderReference): Promise<Pass> {
   }
 
   const gmailFlagScanId = request.reconcileGmailMessageIds?.at(-1)
+  const unsentMarks = await unsentReadMarks(db)
   const added = await applySyncResult(db, result, {
-    hasPendingFlags: (id) => hasPendingFlags(id) || flagsChangedSince(id, flagRevision),
+    hasPendingFlags: (id) => hasPendingFlags(id) || unsentMarks.has(id) || flagsChangedSince(id, flagRevision),
     movedAway: (id) => movedSince(id, moveRevision),
     ...(gmailFlagScanId !== undefined && { gmailFlagScanId })
   })
@@ -118,6 +122,6 @@ function isNews({ uid }: StoredMessage, { reset }: SyncResult, checkpoint: SyncS
 }
 
 function isCaughtUp(result: SyncResult, checkpoint: SyncState | undefined): boolean {
-  if (result.messages.length === 0) return true
-  return checkpoint !== undefined && !result.reset && result.highestUid <= checkpoint.highestUid
+  // Not by the mail that came: a pass may have got on only by passing some over.
+  return result.highestUid <= (checkpoint && !result.reset ? checkpoint.highestUid : 0)
 }

@@ -1,11 +1,16 @@
 import type { MailFlags } from '../../shared/mail-message.ts'
+import { singleFlightByKey } from '../../shared/single-flight.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { patchMessages } from '../store/patch-messages.ts'
+import { changeUnsentReadMarks, unsentReadMarks } from '../store/unsent-read-marks.ts'
 import { beginFlagWrite, endFlagWrite, isLastFlagWrite, noteFlagSet } from './flag-revisions.ts'
 import { cachedProjections, gmailIdsOf, type ServerBatch, serverBatches, serverIdentity } from './server-messages.ts'
+
+/** A server that syncs and yet keeps refusing a mark, as in a folder that can only be read, has the last word. */
+const MAX_READ_MARK_FAILURES = 5
 
 type Flag = keyof MailFlags
 
@@ -19,24 +24,66 @@ interface FlagWrite {
   readonly identities: ReadonlySet<string>
 }
 
+/** Gets the rows whose change didn't reach their server. */
+type OnFailure = (ids: readonly string[], write: FlagWrite, error: unknown) => Promise<void>
+
 export const markRead = (row: MessageRow, seen: boolean) => setFlag([row], 'seen', seen)
 export const setSeen = (rows: readonly MessageRow[], seen: boolean) => setFlag(rows, 'seen', seen)
 export const setStarred = (rows: readonly MessageRow[], flagged: boolean) => setFlag(rows, 'flagged', flagged)
 export const markAnswered = (row: MessageRow) => setFlag([row], 'answered', true)
 
+/** Marks opened mail as read. The user didn't ask for it, so a failure isn't told: the mark stays and goes later. */
+export const markOpenedRead = (rows: readonly MessageRow[]) => setFlag(rows, 'seen', true, keepUnsent)
+
 /** Sets a flag at once in the cache, then on the servers. Where a server refuses, the rows get it back. */
-export async function setFlag(rows: readonly MessageRow[], flag: Flag, value: boolean): Promise<void> {
+export async function setFlag(
+  rows: readonly MessageRow[],
+  flag: Flag,
+  value: boolean,
+  onFailure: OnFailure = takeBack
+): Promise<void> {
   const tracked: string[] = []
   try {
     const write = await applyLocally(rows, flag, value, tracked)
     if (!write) return
     const batches = serverBatches(rows.filter((row) => write.identities.has(serverIdentity(row))))
-    const results = await Promise.allSettled(batches.map((batch) => sendBatch(batch, write)))
+    const results = await Promise.allSettled(
+      batches.map((batch) =>
+        sendBatch(batch, flag, value).catch((error: unknown) => onFailure(changedBy(write, batch), write, error))
+      )
+    )
     for (const result of results) if (result.status === 'rejected') throw result.reason
   } finally {
     endFlagWrite(tracked)
   }
 }
+
+/** Tells an account's server, now that it answers again, what was read meanwhile. */
+export const sendUnsentReadMarks = singleFlightByKey(async (accountId: string): Promise<void> => {
+  const ids = [...(await unsentReadMarks(db)).keys()].filter((id) => id.startsWith(`${accountId}:`))
+  if (ids.length === 0) return
+  beginFlagWrite(ids)
+  try {
+    // Not what has gone since, or what the user has made unread again.
+    const rows = (await db.messages.bulkGet(ids)).flatMap((row) => (row?.flags.seen ? [row] : []))
+    const failed = new Set<string>()
+    for (const batch of serverBatches(rows)) {
+      await sendBatch(batch, 'seen', true).catch(() => {
+        for (const mail of batch.mails) failed.add(serverIdentity(mail))
+      })
+    }
+    const stillUnsent = new Set(rows.filter((row) => failed.has(serverIdentity(row))).map(({ id }) => id))
+    await changeUnsentReadMarks(db, (marks) => {
+      for (const id of ids) {
+        const failures = (marks.get(id) ?? 0) + 1
+        if (stillUnsent.has(id) && failures < MAX_READ_MARK_FAILURES) marks.set(id, failures)
+        else marks.delete(id)
+      }
+    })
+  } finally {
+    endFlagWrite(ids)
+  }
+})
 
 /** Fills `tracked` with the messages whose flags answers from before must not touch until the write has ended. */
 async function applyLocally(
@@ -65,39 +112,43 @@ async function applyLocally(
   })
 }
 
-async function sendBatch(batch: ServerBatch, write: FlagWrite): Promise<void> {
+async function sendBatch(batch: ServerBatch, flag: Flag, value: boolean): Promise<void> {
   const { accountId, folder, uidValidity, mails } = batch
-  const change = { [write.flag]: write.value }
+  const change = { [flag]: value }
   const gmailMessageIds = gmailIdsOf(batch)
-  try {
-    if (gmailMessageIds.length === 0) {
-      await getBridge().mail.setFlags(
-        accountId,
-        folder,
-        mails.map(({ uid }) => uid),
-        change,
-        uidValidity
-      )
-    } else if (write.flag !== 'answered') {
-      // Gmail keeps no such flag.
-      await getBridge().mail.setFlags(accountId, folder, { gmailMessageIds }, change)
-    }
-  } catch (error) {
-    await revert(write, new Set(mails.map(serverIdentity)))
-    toastError(error)
+  if (gmailMessageIds.length === 0) {
+    const uids = mails.map(({ uid }) => uid)
+    await getBridge().mail.setFlags(accountId, folder, uids, change, uidValidity)
+  } else if (flag !== 'answered') {
+    // Gmail keeps no such flag.
+    await getBridge().mail.setFlags(accountId, folder, { gmailMessageIds }, change)
   }
 }
 
+function changedBy({ changed }: FlagWrite, { mails }: ServerBatch): string[] {
+  const identities = new Set(mails.map(serverIdentity))
+  return [...changed.values()].filter((row) => identities.has(serverIdentity(row))).map(({ id }) => id)
+}
+
+function keepUnsent(ids: readonly string[]): Promise<void> {
+  return changeUnsentReadMarks(db, (marks) => {
+    for (const id of ids) marks.set(id, 1)
+  })
+}
+
 /** Gives the refused messages their flag back, unless the user has set it again since. */
-async function revert({ flag, value, revision, changed }: FlagWrite, refused: ReadonlySet<string>): Promise<void> {
+async function takeBack(
+  refused: readonly string[],
+  { flag, value, revision }: FlagWrite,
+  error: unknown
+): Promise<void> {
   await db.transaction('rw', db.messages, async () => {
-    const ids = [...changed.values()]
-      .filter((row) => refused.has(serverIdentity(row)) && isLastFlagWrite(row.id, flag, revision))
-      .map(({ id }) => id)
+    const ids = refused.filter((id) => isLastFlagWrite(id, flag, revision))
     const rows = await db.messages.bulkGet(ids)
     await patchMessages(
       db,
       rows.flatMap((row) => (row ? [{ id: row.id, patch: { flags: { ...row.flags, [flag]: !value } } }] : []))
     )
   })
+  toastError(error)
 }

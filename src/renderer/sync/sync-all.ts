@@ -1,7 +1,6 @@
 import { emailKey } from '../../shared/email-address.ts'
-import type { MailAccount } from '../../shared/mail-account.ts'
-import { singleFlight } from '../../shared/single-flight.ts'
-import { useApp } from '../state/app.ts'
+import { type FlightOptions, singleFlightByKey } from '../../shared/single-flight.ts'
+import { accountById, useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-keys.ts'
@@ -10,9 +9,17 @@ import { pullFolder } from './pull-folder.ts'
 import { reportSyncFailure } from './report-sync-failure.ts'
 import { countAsSync } from './sync-activity.ts'
 
+/** The news of all inboxes is told together, but a slow one doesn't hold up the others for longer. */
+const MAX_NEWS_WAIT_MS = 10_000
+
 type InboxListener = (freshIds: readonly string[]) => void
 
 const inboxListeners = new Set<InboxListener>()
+/** The accounts whose inboxes are being synced. */
+const busy = new Set<string>()
+/** What finished syncs have brought, and whether it has arrived since the one before. */
+const untold: { readonly ids: readonly string[]; readonly arrived: boolean }[] = []
+let newsTimer: ReturnType<typeof setTimeout> | undefined
 
 /** Calls the listener after every sync of the inboxes with the mail that it brought, if any. */
 export function onInboxSynced(listener: InboxListener): () => void {
@@ -23,28 +30,40 @@ export function onInboxSynced(listener: InboxListener): () => void {
 }
 
 /**
- * Syncs every account's inbox. Resolves when that is done, also for the accounts where it failed: the user has
- * been told of those.
+ * Syncs the inbox of every account that isn't still busy with it. Resolves when all are done, also the accounts
+ * where it failed: the user has been told of those.
  */
-export const syncAll = singleFlight(() => countAsSync(syncInboxes))
+export async function syncAll(options?: FlightOptions): Promise<void> {
+  await Promise.all(useApp.getState().accounts.map(({ id }) => syncInbox(id, options)))
+}
 
-async function syncInboxes(): Promise<void> {
-  const { accounts, setSyncing } = useApp.getState()
-  if (accounts.length === 0) return
-  setSyncing(true)
-  const results = await Promise.allSettled(accounts.map(syncInbox))
-  const fresh: string[] = []
-  const arrived: string[] = []
-  for (const [index, result] of results.entries()) {
-    if (result.status === 'rejected') {
-      reportSyncFailure(accounts[index]?.email, result.reason)
-      continue
-    }
-    fresh.push(...result.value.ids)
-    if (result.value.arrived) arrived.push(...result.value.ids)
+const syncInbox = singleFlightByKey(async (accountId: string): Promise<void> => {
+  busy.add(accountId)
+  useApp.getState().setSyncing(true)
+  try {
+    await countAsSync(() => gatherNews(accountId))
+  } catch (error) {
+    reportSyncFailure(accountById(useApp.getState().accounts, accountId)?.email, error)
   }
-  setSyncing(false, Date.now())
+  busy.delete(accountId)
+  if (busy.size === 0) await tellNews()
+  else newsTimer ??= setTimeout(tellNews, MAX_NEWS_WAIT_MS)
+})
 
+async function gatherNews(accountId: string): Promise<void> {
+  const before = await db.syncStates.get([accountId, INBOX])
+  const ids = await pullFolder({ accountId, folder: INBOX })
+  const after = await db.syncStates.get([accountId, INBOX])
+  untold.push({ ids, arrived: arrivedSinceLastSync(before, after) })
+}
+
+async function tellNews(): Promise<void> {
+  clearTimeout(newsTimer)
+  newsTimer = undefined
+  const news = untold.splice(0)
+  useApp.getState().setSyncing(busy.size > 0, Date.now())
+
+  const fresh = news.flatMap(({ ids }) => ids)
   for (const listener of [...inboxListeners]) {
     try {
       listener(fresh)
@@ -52,18 +71,9 @@ async function syncInboxes(): Promise<void> {
       console.error('[sync] an inbox listener failed:', error)
     }
   }
-  await notifyNewMail(arrived).catch((error: unknown) => {
+  await notifyNewMail(news.flatMap(({ ids, arrived }) => (arrived ? ids : []))).catch((error: unknown) => {
     console.error('[sync] could not notify about new mail:', error)
   })
-}
-
-async function syncInbox({
-  id: accountId
-}: MailAccount): Promise<{ readonly ids: readonly string[]; readonly arrived: boolean }> {
-  const before = await db.syncStates.get([accountId, INBOX])
-  const ids = await pullFolder({ accountId, folder: INBOX })
-  const after = await db.syncStates.get([accountId, INBOX])
-  return { ids, arrived: arrivedSinceLastSync(before, after) }
 }
 
 async function notifyNewMail(ids: readonly string[]): Promise<void> {

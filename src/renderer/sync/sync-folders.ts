@@ -1,13 +1,14 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
 import { singleFlightByKey } from '../../shared/single-flight.ts'
 import {
   type FolderReference,
   hasFolderList,
   listedFolders,
   loadFolders,
-  loadMissingFolderLists,
   mailboxFolders,
   useFolders
 } from '../mailbox/folders.ts'
+import { accountGroupKey } from '../state/account-group-key.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
@@ -51,11 +52,21 @@ export async function syncSentFolder(accountId: string): Promise<void> {
   }
 }
 
-/** Syncs what the user can see: the inboxes, the folders of the present view and the Sent folders. */
+/** Syncs what the user can see: the inboxes, the folder lists, the folders of the present view and the Sent folders. */
 export async function refreshMail(): Promise<void> {
-  const accountIds = useApp.getState().accounts.map(({ id }) => id)
-  const { view } = useUi.getState()
-  if (view.kind === 'mailbox') loadMissingFolderLists(accountIds)
-  const folders = listedFolders(view, accountIds, useFolders.getState().lists)
-  await Promise.all([syncAll(), ...folders.map(syncFolder), syncSentFolders()])
+  await Promise.all([syncAll(), ...useApp.getState().accounts.map(refreshFolders)])
+}
+
+/** The list comes first: a folder that it no longer has is not asked for. */
+async function refreshFolders(account: MailAccount): Promise<void> {
+  if (showsFoldersOf(account)) await loadFolders(account.id)
+  const listed = listedFolders(useUi.getState().view, [account.id], useFolders.getState().lists)
+  const own = listed.filter(({ accountId }) => accountId === account.id)
+  await Promise.all([...own.map(syncFolder), syncSentFolder(account.id)])
+}
+
+function showsFoldersOf({ id, provider }: MailAccount): boolean {
+  const { view, expandedNav } = useUi.getState()
+  const inView = view.kind === 'mailbox' || (view.kind === 'folder' && view.accountId === id)
+  return inView || expandedNav.includes(accountGroupKey(provider))
 }

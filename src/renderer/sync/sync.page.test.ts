@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { addMailbox, connectRealMail, deliverTo, renumber } from '../../../e2e/page/real-mail.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { loadFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -174,3 +175,57 @@ test('a refresh also brings what was sent, and the folder in sight', async () =>
   expect(await subjects('Sent')).toEqual(['Sent'])
   expect(await subjects('Junk')).toEqual(['Junk'])
 })
+
+test('what another client archives by the hundred is gone after one sync', async () => {
+  await syncAll()
+  await deliverTo(account, {})
+  await syncAll()
+  await deliverMany(620)
+  await syncAll()
+  const cached = await rows()
+  const uids = cached.slice(0, -201).flatMap(({ uid }) => (uid === 300 ? [] : [uid]))
+  await bridge.mail.move({ accountId: account.id, folder: INBOX, uids, target: 'archive' })
+  await syncAll()
+  expect([(await rows())[0]?.uid, await db.messages.count(), await db.bodies.count()]).toEqual([300, 202, 202])
+}, 60_000)
+
+test('a folder that its server no longer lists goes with its mail, and its view with it', async () => {
+  const work = { accountId: account.id, folder: 'Work' }
+  await deliverTo(account, { subject: 'Plan' }, { mailbox: 'Work' })
+  await syncFolder(work)
+  useUi.getState().setView({ kind: 'folder', ...work })
+  const listed = await bridge.mail.listFolders(account.id)
+  const listFolders = vi.spyOn(bridge.mail, 'listFolders').mockResolvedValue([])
+  await loadFolders(account.id)
+  expect(await subjects('Work')).toEqual(['Plan'])
+
+  listFolders.mockResolvedValue(listed.filter(({ path }) => path !== 'Work'))
+  await refreshMail()
+  expect([await db.bodies.count(), await db.syncStates.get([account.id, 'Work'])]).toEqual([0, undefined])
+  expect(useUi.getState().view).toEqual({ kind: 'inbox' })
+})
+
+test('an account that hangs holds up neither the mail of the others nor, for long, their notices', async () => {
+  const stuck = await addMailbox(bridge)
+  useApp.getState().setAccounts([stuck, account])
+  await syncAll()
+  const notify = vi.spyOn(bridge.system, 'notify')
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  const { sync } = bridge.mail
+  const end = Promise.withResolvers<void>()
+  vi.spyOn(bridge.mail, 'sync').mockImplementation(async (request) => {
+    if (request.accountId === stuck.id) await end.promise
+    return sync(request)
+  })
+  for (const subject of ['One', 'Two']) {
+    await deliverTo(account, { subject })
+    await vi.waitFor(async () => {
+      void syncAll()
+      expect(await subjects()).toContain(subject)
+    }, 8000)
+  }
+  await expect.poll(() => notify.mock.calls.length, { timeout: 20_000 }).toBe(2)
+  end.resolve()
+  await syncAll()
+  expect(useApp.getState().syncing).toBe(false)
+}, 40_000)

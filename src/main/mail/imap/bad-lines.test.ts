@@ -8,6 +8,8 @@ import { startRelay } from '../../../../e2e/servers/relay.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { holdsUid, parseUidSet } from '../../../shared/uid-set.ts'
 import { LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+import { isConnectionError } from './imap-errors.ts'
+import { NetworkWatch } from './network-watch.ts'
 
 const dovecot = inject('dovecot')
 const MEGABYTE = 1024 * 1024
@@ -63,6 +65,20 @@ test('a connection that has died without a word is given up within seconds', asy
   expect(uidsOf(await sync())).toEqual([1])
   expect(relay.connections).toBe(2)
 }, 30_000)
+
+test('a command that waits is given up when the network changes, and only then', async () => {
+  const client = await otherClient(mailbox(small(1)).account.username, { ...dovecot, imapsPort: proxy.port })
+  proxy.interfere = () => new Promise(() => {})
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  let network = 'home'
+  const listing = new NetworkWatch(() => network).during(client, () => client.fetchAll('1:*', { uid: true }))
+  vi.advanceTimersByTime(100_000)
+  expect(client.usable).toBe(true)
+  network = 'train'
+  vi.advanceTimersByTime(6000)
+  await expect(listing).rejects.toSatisfy(isConnectionError)
+})
 
 test('a line that drops every 6 MB brings all mail whole, the newest first, also one larger than that', async () => {
   const relay = await startRelay(dovecot.imapsPort)

@@ -33,7 +33,7 @@ export const createImapClient: CreateImapClient = ({ imap, username }, credentia
   })
 }
 
-/** Whether the server still answers. After a change of network a connection is dead without a word. */
+/** Whether the server still answers. */
 export async function isAlive(client: ImapFlow): Promise<boolean> {
   return (await endsWithin(client.noop(), PING_TIMEOUT_MS)) && client.usable
 }

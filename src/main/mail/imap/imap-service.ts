@@ -25,15 +25,13 @@ import { againIfFolderChanged } from './fetch-messages.ts'
 import { fetchOlder } from './fetch-older.ts'
 import { assertNotCancelled, fetchSource } from './fetch-source.ts'
 import { findMessage } from './find-message.ts'
-import { type CreateImapClient, createImapClient, isAlive, logoutQuietly } from './imap-client.ts'
+import { type CreateImapClient, createImapClient, logoutQuietly } from './imap-client.ts'
 import { isConnectionError, isLoginRefused, toUserFacingImapError } from './imap-errors.ts'
 import type { ImapSession } from './imap-session.ts'
 import { moveMessages } from './move-messages.ts'
+import { NetworkWatch } from './network-watch.ts'
 import { flagsFor, setFlags } from './set-flags.ts'
 import { syncFolder } from './sync-folder.ts'
-
-/** A connection that has been silent for longer is asked whether it still stands before it is used. */
-const TRUSTED_SILENCE_MS = 2000
 
 type Operation<Result> = (session: ImapSession) => Promise<Result>
 
@@ -50,8 +48,7 @@ export class ImapService implements MailTransport {
   private readonly createClient: CreateImapClient
   private readonly limits: SyncLimits
   private readonly clients = new Map<string, ImapFlow>()
-  /** When each connection last showed that it stands. */
-  private readonly heardAt = new WeakMap<ImapFlow, number>()
+  private readonly watch = new NetworkWatch()
   private readonly queues = new AccountQueues()
   private readonly folders = new Map<string, AccountFolders>()
   private readonly removed = new Set<string>()
@@ -197,16 +194,15 @@ export class ImapService implements MailTransport {
   }
 
   private async withConnection<Result>(account: MailAccount, operation: Operation<Result>): Promise<Result> {
+    const runOn = (client: ImapFlow) => this.watch.during(client, () => operation(this.session(account, client)))
     const client = await this.connection(account.id)
     try {
-      const result = await operation(this.session(account, client))
-      this.heardAt.set(client, Date.now())
-      return result
+      return await runOn(client)
     } catch (error) {
       if (client.usable || !isConnectionError(error)) throw error
       this.forget(account.id, client)
     }
-    return operation(this.session(account, await this.connection(account.id)))
+    return runOn(await this.connection(account.id))
   }
 
   private session(account: MailAccount, client: ImapFlow): ImapSession {
@@ -220,7 +216,7 @@ export class ImapService implements MailTransport {
 
   private async connection(accountId: string): Promise<ImapFlow> {
     const pooled = this.clients.get(accountId)
-    if (pooled?.usable && (this.wasJustHeard(pooled) || (await isAlive(pooled)))) return pooled
+    if (pooled && (await this.watch.stands(pooled))) return pooled
     if (pooled) this.forget(accountId, pooled)
 
     const credential = await this.accounts.getCredentials(accountId)
@@ -243,10 +239,6 @@ export class ImapService implements MailTransport {
     this.clients.set(accountId, client)
     for (const listener of this.connectionListeners) listener(accountId)
     return client
-  }
-
-  private wasJustHeard(client: ImapFlow): boolean {
-    return Math.abs(Date.now() - (this.heardAt.get(client) ?? 0)) < TRUSTED_SILENCE_MS
   }
 
   /** Late events of an old connection must not touch the one that took its place. */
