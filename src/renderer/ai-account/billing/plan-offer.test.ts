@@ -21,7 +21,12 @@ test.each<[string, Tier | null, Billing | null, string[]]>([
   ['signed out', null, billing(), ['Available', 'Sign in to subscribe', 'Sign in to subscribe']],
   ['a plan that was granted', 'pro', billing(), ['Available', 'Current plan', 'Subscribe']],
   ['on Pro', 'pro', billing({}), ['Available', 'Current plan, Manage subscription', 'Upgrade to Ultra']],
-  ['on Ultra', 'ultra', billing({ plan: 'ultra' }), ['Available', 'Switch to Pro', 'Current plan, Manage subscription']],
+  [
+    'on Ultra',
+    'ultra',
+    billing({ plan: 'ultra' }),
+    ['Available', 'Switch to Pro', 'Current plan, Manage subscription']
+  ],
   ['unpaid', 'free', billing({ entitled: false }), ['Current plan', 'Manage subscription', 'Upgrade to Ultra']],
   ['ended', 'free', billing({ status: 'canceled' }), ['Current plan', 'Subscribe', 'Subscribe']]
 ])('the offers: %s', (_name, current, held, shown) => {
@@ -35,7 +40,10 @@ test.each<[Partial<Subscription>, string | null]>([
   [{}, 'Renews Mar 5, 2027'],
   [{ periodEnd: null }, null],
   [{ cancelAtPeriodEnd: true, discount }, 'Ends Mar 5, 2027. It won’t renew. · 50% off with HALF until Mar 5, 2027'],
-  [{ entitled: false, discount }, 'Your last payment didn’t go through. Update your payment method in Manage subscription.']
+  [
+    { entitled: false, discount },
+    'Your last payment didn’t go through. Update your payment method in Manage subscription.'
+  ]
 ])('the note of a subscription with %o', (changes, note) => {
   expect(planOffer('pro', 'pro', billing(changes)).note).toBe(note)
 })
@@ -49,7 +57,10 @@ test.each([
 })
 
 test.each([
-  ['It exceeds your remaining quota, which resets on 2027-03-01.', /^This request exceeds your remaining Pro.* on Mar 1, 2027\.$/],
+  [
+    'It exceeds your remaining quota, which resets on 2027-03-01.',
+    /^This request exceeds your remaining Pro.* on Mar 1, 2027\.$/
+  ],
   ['Quota used up. It resets on 2027-13-01.', /^You’ve reached your Pro.* on Mar 5\.$/]
 ])('the prompt after "%s"', (detail, description) => {
   const quota = { limit: 1, used: 1, resetsAt: MARCH_5, allowance: 1, credits: 0 }
