@@ -58,6 +58,19 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
     press('Settings', 'Account', /^Edit .+gmail/),
     ...['Notification', 'Inbox', 'Composing', 'Safety', 'Shortcuts', 'Advanced', 'About'].map((title) => press(title))
   ],
+  'the calendar': [
+    press(/^Show sidebar/, 'Calendar'),
+    press('Calendars', 'Add calendar…'),
+    async (page) => {
+      await page.getByLabel('Calendar address').fill('team.example/all.ics')
+      await press('Add calendar', /^Design review/)(page)
+    },
+    press('New schedule'),
+    async (page) => {
+      await page.getByLabel('Schedule', { exact: true }).fill('Water the plants')
+      await press('Create schedule', 'Month', 'Calendars')(page)
+    }
+  ],
   'a question': [press('Settings', 'Account', /^More options for .+gmail/), open('Remove Account…')],
   'adding an account': [
     press('Settings', 'Account', 'Add account'),

@@ -241,6 +241,7 @@ export class BrowserWindow extends EventEmitter {
 
   focus(): void {
     void this.webContents.emit('focus')
+    app.emit('browser-window-focus', {}, this)
   }
 
   isDestroyed(): boolean {

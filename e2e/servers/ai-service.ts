@@ -1,4 +1,5 @@
 import type { AiPlan } from '../../src/bridge/ai.ts'
+import { type AccountSync, serveAccountSync } from './account-sync.ts'
 import { type ApiHandler, type ApiRequest, type JsonApi, startJsonApi } from './json-api.ts'
 import { Model, refusal } from './model.ts'
 
@@ -17,6 +18,7 @@ export interface AiServiceServer extends JsonApi {
   /** What `launch` needs for the program to use this service. */
   readonly env: { readonly PELLIWICK_API_URL: string }
   readonly model: Model
+  readonly sync: AccountSync
   readonly users: Map<string, ServiceUser>
   /** By token; deleting one ends it. */
   readonly sessions: Map<string, ServiceUser>
@@ -34,10 +36,16 @@ export async function startAiService(): Promise<AiServiceServer> {
   const api = await startJsonApi()
   const users = new Map<string, ServiceUser>()
   const sessions = new Map<string, ServiceUser>()
+  const signedIn: AiServiceServer['signedIn'] = (handler) => (request) => {
+    const user = sessions.get(request.token)
+    if (!user) return refusal(401, { code: 'unauthorized', message: `Unknown session ${request.token}` })
+    return user.disabled ? refusal(403, { code: 'account_disabled' }) : handler(user, request)
+  }
   const service: AiServiceServer = {
     ...api,
     env: { PELLIWICK_API_URL: api.url },
     model: new Model(),
+    sync: serveAccountSync(api.route, signedIn),
     users,
     sessions,
     addUser(email, details) {
@@ -59,11 +67,7 @@ export async function startAiService(): Promise<AiServiceServer> {
       sessions.set(token, user)
       return { token, user: describeUser(user) }
     },
-    signedIn: (handler) => (request) => {
-      const user = sessions.get(request.token)
-      if (!user) return refusal(401, { code: 'unauthorized', message: `Unknown session ${request.token}` })
-      return user.disabled ? refusal(403, { code: 'account_disabled' }) : handler(user, request)
-    }
+    signedIn
   }
   addRoutes(service)
   return service

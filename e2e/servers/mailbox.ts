@@ -26,7 +26,7 @@ export interface MailBackEnd {
   stop(): Promise<void>
 }
 
-const reversing: Cipher = {
+export const reversing: Cipher = {
   isAvailable: () => true,
   encrypt: (text) => Buffer.from([...text].reverse().join('')),
   decrypt: (bytes) => [...bytes.toString()].reverse().join('')

@@ -5,6 +5,15 @@ export interface SyncItem {
   readonly data?: unknown
 }
 
+export interface SyncPage {
+  readonly items: readonly SyncItem[]
+  /** Where the next pull goes on. */
+  readonly cursor: number
+  readonly more: boolean
+  /** The service has started over: the versions that the puller knew mean nothing, and it pushes its items again. */
+  readonly reset: boolean
+}
+
 export type SyncChange =
   | { readonly key: string; readonly deleted: true }
   | { readonly key: string; readonly data: Readonly<Record<string, unknown>> }
@@ -20,16 +29,7 @@ export interface SyncFailure {
   readonly reason: 'off' | 'signed-out' | 'unavailable' | 'limit' | 'too-large' | 'rate' | 'failed'
 }
 
-export type PullOutcome =
-  | SyncFailure
-  | {
-      readonly ok: true
-      readonly account: string
-      readonly items: readonly SyncItem[]
-      readonly cursor: number
-      readonly more: boolean
-      readonly reset: boolean
-    }
+export type PullOutcome = SyncFailure | (SyncPage & { readonly ok: true; readonly account: string })
 
 export type PushOutcome =
   SyncFailure | { readonly ok: true; readonly account: string; readonly items: readonly SyncAck[] }

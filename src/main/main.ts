@@ -84,7 +84,7 @@ function start(): void {
   profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
   void clearAttachmentPreviews()
-  const { mail, updates } = registerServices({
+  const { mail, calendars, updates } = registerServices({
     ipc: createTrustedIpc(PAGE),
     windows,
     sends,
@@ -92,12 +92,15 @@ function start(): void {
   })
   openWindow()
   updates.start()
+  calendars.sync.start()
+  app.on('browser-window-focus', () => calendars.sync.windowFocused())
 
   watchResume(powerMonitor, {
     dropConnections: () => mail.imap.dropConnections(),
     refresh() {
       windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
       updates.checkOnResume()
+      void calendars.sync.run()
     }
   })
   powerMonitor.on('shutdown', () => lifecycle.systemShutdown())

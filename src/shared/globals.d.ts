@@ -4,16 +4,17 @@
  */
 
 interface URL {
-  readonly hash: string
+  hash: string
   readonly host: string
   readonly hostname: string
   readonly href: string
   readonly origin: string
   readonly password: string
-  readonly pathname: string
+  pathname: string
   readonly port: string
   readonly protocol: string
   readonly search: string
+  readonly searchParams: { get(name: string): string | null }
   readonly username: string
 }
 declare var URL: {

@@ -23,6 +23,7 @@ import { Toasts } from './toasts.tsx'
 const WelcomeOnboarding = lazy(async () => ({
   default: (await import('../ai-account/sign-in/welcome-onboarding.tsx')).WelcomeOnboarding
 }))
+const TodoPane = lazy(async () => ({ default: (await import('../calendar/todo-pane.tsx')).TodoPane }))
 
 /** The whole window below the root. */
 export function AppShell() {
@@ -60,11 +61,16 @@ function Panes() {
     <div ref={frame} className="flex h-full">
       {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
       <main className="contents">
-        {!expanded && <MailListPane fill={!readerOpen} />}
+        {!expanded && <MiddlePane fill={!readerOpen} />}
         {readerOpen && <SafeReader />}
       </main>
     </div>
   )
+}
+
+function MiddlePane({ fill }: { readonly fill: boolean }) {
+  const kind = useUi(({ view }) => view.kind)
+  return <Suspense>{kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />}</Suspense>
 }
 
 /** A mail that can't be shown leaves the rest of the window working. */

@@ -4,7 +4,9 @@ import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
 import { createDemoAiAccount } from './demo-ai-account.ts'
+import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { createDemoSync } from './demo-sync.ts'
 
 declare const __APP_VERSION__: string
 
@@ -38,20 +40,8 @@ export function createDemoBridge(): Bridge {
       cancelAssistant: nothing,
       onAssistantEvent: noEvents
     },
-    calendars: {
-      list: async () => [],
-      subscribe: notInPreview,
-      update: notInPreview,
-      unsubscribe: nothing,
-      fetch: notInPreview,
-      sync: async () => ({ state: 'off' }),
-      syncStatus: async () => ({ state: 'off' }),
-      onSyncEvent: noEvents
-    },
-    sync: {
-      pull: async () => ({ ok: false, reason: 'off' }),
-      push: async () => ({ ok: false, reason: 'off' })
-    },
+    calendars: createDemoCalendars(Date.now, async () => ({ signedIn: false })),
+    sync: createDemoSync(async () => ({ signedIn: false })),
     agents: {
       getState: async () => ({
         enabled: false,

@@ -1,8 +1,28 @@
 import { useRef } from 'react'
+import type { TodoPriority } from '../../bridge/ai.ts'
+import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { displayName } from '../kit/people.ts'
+import { newId } from '../state/new-id.ts'
 import { db } from '../store/database.ts'
 import { isActiveTodo, type Todo } from '../store/todo.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
+
+/** What the user says about a to-do. */
+export interface TodoInput {
+  readonly title: string
+  readonly dueAt?: number
+  readonly priority: TodoPriority
+}
+
+export interface NewTodo extends Omit<TodoInput, 'priority'> {
+  readonly priority?: TodoPriority
+  readonly mail?: { readonly id: string; readonly accountId: string }
+}
+
+/** All that count: no suggestions, and none that were ignored. */
+export function useTodos(): readonly Todo[] | undefined {
+  return useLiveQuery('todos', async () => (await db.todos.toArray()).filter(isActiveTodo))
+}
 
 /** The to-dos that a mail shows: the next due first, those without a date last. */
 export function useMailTodos(mailId: string): readonly Todo[] | undefined {
@@ -26,8 +46,41 @@ export function useTodoSources(todos: readonly Todo[] | undefined): ReadonlyMap<
   return names.current
 }
 
+export async function addTodo({ mail, priority = 'medium', ...input }: NewTodo): Promise<Todo> {
+  const now = Date.now()
+  const todo: Todo = {
+    id: newId('todo'),
+    ...checked(input),
+    ...(mail && { mailId: mail.id, accountId: mail.accountId }),
+    priority,
+    done: false,
+    suggestedDone: false,
+    createdAt: now,
+    updatedAt: now,
+    source: 'user'
+  }
+  await db.todos.add(todo)
+  return todo
+}
+
+/** An input without a due time takes the to-do's away. */
+export async function updateTodo(id: string, input: TodoInput): Promise<void> {
+  const patch = { ...checked(input), priority: input.priority, updatedAt: Date.now() }
+  await db.todos
+    .where('id')
+    .equals(id)
+    .filter(isActiveTodo)
+    .modify(({ dueAt: _dueAt, ...undated }, row) => {
+      row.value = { ...undated, ...patch }
+    })
+}
+
 export function setTodoDone(id: string, done: boolean): Promise<void> {
-  return change(id, isActiveTodo, { done, suggestedDone: false })
+  return setTodosDone([id], done)
+}
+
+export function setTodosDone(ids: readonly string[], done: boolean): Promise<void> {
+  return change(ids, isActiveTodo, { done, suggestedDone: false })
 }
 
 /** Takes back the program's guess that the to-do is done. */
@@ -60,10 +113,20 @@ const IGNORED = { status: 'ignored', suggestedDone: false } as const
 const isSuggested = ({ status }: Todo) => status === 'suggested'
 const isFromAi = ({ source }: Todo) => source === 'ai'
 
-async function change(id: string, applies: (todo: Todo) => boolean, patch: Partial<Todo>): Promise<void> {
+function checked({ title, dueAt }: Omit<TodoInput, 'priority'>): Pick<Todo, 'title' | 'dueAt'> {
+  if (title.trim() === '') throw new UserFacingError('A schedule needs a title.')
+  if (dueAt !== undefined && !Number.isFinite(dueAt)) throw new UserFacingError('Choose a valid due date.')
+  return { title: title.trim(), ...(dueAt !== undefined && { dueAt }) }
+}
+
+async function change(
+  ids: string | readonly string[],
+  applies: (todo: Todo) => boolean,
+  patch: Partial<Todo>
+): Promise<void> {
   await db.todos
     .where('id')
-    .equals(id)
+    .anyOf([ids].flat())
     .filter(applies)
     .modify({ ...patch, updatedAt: Date.now() })
 }

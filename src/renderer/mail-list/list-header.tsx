@@ -1,6 +1,7 @@
-import { RotateCw, Search, X } from 'lucide-react'
-import { useEffect, useRef } from 'react'
+import { RotateCw } from 'lucide-react'
+import { refreshCalendarsWithMail } from '../calendar/subscriptions/refresh-feeds.ts'
 import { IconButton } from '../kit/icon-button.tsx'
+import { SearchField } from '../kit/search-field.tsx'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { refreshMail } from '../sync/sync-folders.ts'
@@ -16,10 +17,10 @@ export function ListHeader({ fill }: { readonly fill: boolean }) {
     <header
       className={`drag-region flex h-[68px] shrink-0 items-center gap-2 px-4 ${fill ? 'pr-window-controls' : ''}`}
     >
-      <IconButton label="Refresh" size="lg" onClick={() => void refreshMail()}>
+      <IconButton label="Refresh" size="lg" onClick={refresh}>
         <RotateCw size={18} strokeWidth={1.8} className={syncingInboxes || syncingFolders ? 'animate-spin' : ''} />
       </IconButton>
-      <SearchField />
+      <MailSearch />
       <div className="ml-auto">
         <FilterPopover />
       </div>
@@ -27,39 +28,13 @@ export function ListHeader({ fill }: { readonly fill: boolean }) {
   )
 }
 
-function SearchField() {
+function MailSearch() {
   const search = useUi(({ search }) => search)
   const { setSearch } = useUi.getState()
-  const input = useRef<HTMLInputElement>(null)
+  return <SearchField label="Search mail" search={search} onSearch={setSearch} className="min-w-0 max-w-[400px]" />
+}
 
-  useEffect(() => {
-    const focus = () => input.current?.focus()
-    window.addEventListener('pelliwick:focus-search', focus)
-    return () => window.removeEventListener('pelliwick:focus-search', focus)
-  }, [])
-
-  return (
-    <label className="no-drag flex h-10 min-w-0 max-w-[400px] flex-1 items-center gap-2 rounded-full border border-transparent bg-fill pr-1.5 pl-3.5 transition-colors focus-within:border-accent">
-      <Search aria-hidden size={17} className="shrink-0 text-muted" />
-      <input
-        ref={input}
-        aria-label="Search mail"
-        placeholder="Search mail"
-        value={search}
-        onChange={({ target }) => setSearch(target.value)}
-        onKeyDown={(event) => {
-          if (event.key !== 'Escape') return
-          event.preventDefault()
-          setSearch('')
-          input.current?.blur()
-        }}
-        className="min-w-0 flex-1 select-text bg-transparent focus:outline-hidden placeholder:text-muted"
-      />
-      {search !== '' && (
-        <IconButton label="Clear search" className="size-7 text-muted" onClick={() => setSearch('')}>
-          <X size={15} />
-        </IconButton>
-      )}
-    </label>
-  )
+function refresh(): void {
+  void refreshCalendarsWithMail()
+  void refreshMail()
 }

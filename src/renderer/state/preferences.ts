@@ -1,10 +1,10 @@
+import { MAX_CALENDAR_ID_LENGTH } from '../../shared/calendar/subscriptions.ts'
 import { DEFAULT_PANE_WIDTHS, type PaneWidths, sanitizePaneWidths } from '../kit/pane-widths.ts'
 import { isTargetLanguage, type TargetLanguage } from './languages.ts'
 
 export const PREFS_VERSION = 2
 export const COMPOSER_MIN_HEIGHT = 350
 const MAX_HIDDEN_CALENDARS = 100
-const MAX_CALENDAR_ID_CHARS = 100
 
 /** "system" follows the computer, "auto" the language of each mail. */
 export type SummaryLanguageSetting = 'system' | 'auto' | TargetLanguage
@@ -72,10 +72,10 @@ function readComposerHeight(value: unknown): number | null {
   return typeof value === 'number' && Number.isFinite(value) ? Math.max(COMPOSER_MIN_HEIGHT, Math.round(value)) : null
 }
 
-function readHiddenCalendars(value: unknown): readonly string[] {
+export function readHiddenCalendars(value: unknown): readonly string[] {
   if (!Array.isArray(value)) return []
   const ids = value.filter(
-    (id): id is string => typeof id === 'string' && id.length >= 1 && id.length <= MAX_CALENDAR_ID_CHARS
+    (id): id is string => typeof id === 'string' && id.length >= 1 && id.length <= MAX_CALENDAR_ID_LENGTH
   )
   return [...new Set(ids)].slice(0, MAX_HIDDEN_CALENDARS)
 }

@@ -1,18 +1,28 @@
 import type { ContentLine } from './calendar-lines.ts'
-import { resolveTimeZone, wallToLocal, wallToUtc, wallToZone } from './time-zones.ts'
+import { DAY_MS, dayNumber, monthLength } from './day-numbers.ts'
+import { wallToLocal, wallToUtc, wallToZone } from './time-zones.ts'
 
-export const DAY_MS = 86_400_000
+/** The zone that a TZID stands for, or that of times which name none. */
+export type ZoneResolver = (tzid: string | undefined) => string | undefined
 
 export interface CalendarDate {
   readonly epoch: number
   readonly allDay: boolean
 }
 
+/** A date or a time as a feed writes it, not yet tied to a moment. */
+export interface TimeValue {
+  readonly wall: number
+  readonly allDay: boolean
+  readonly utc: boolean
+  readonly tzid?: string
+}
+
 const DATE = /^(\d{4})(\d\d)(\d\d)(?:T(\d\d)(\d\d)(\d\d)?(Z)?)?$/i
 const DURATION = /^([+-])?P(?:(\d+)W)?(?:(\d+)D)?(?:T(?:(\d+)H)?(?:(\d+)M)?(?:(\d+)S)?)?$/i
 
 /** The moment that a date property names; a date without a time begins at this computer's midnight. */
-export function parseDate(line: ContentLine | undefined): CalendarDate | undefined {
+export function parseDate(line: ContentLine | undefined, resolveZone: ZoneResolver): CalendarDate | undefined {
   const match = line && DATE.exec(line.value.trim())
   if (!match) return undefined
   const [, year, month, day, hour, minute, second, utc] = match
@@ -24,8 +34,27 @@ export function parseDate(line: ContentLine | undefined): CalendarDate | undefin
   }
   const wall = { ...date, hour: Number(hour), minute: Number(minute), second: Number(second ?? 0) }
   if (utc) return { epoch: wallToUtc(wall), allDay: false }
-  const zone = resolveTimeZone(line.params.get('TZID'))
-  return { epoch: zone === undefined ? wallToLocal(wall) : wallToZone(wall, zone), allDay: false }
+  return { epoch: wallToZone(wall, resolveZone(line.params.get('TZID'))), allDay: false }
+}
+
+/** Stricter than `parseDate`: a rule would repeat an impossible date, which therefore isn't rolled over. */
+export function parseTime(value: string, params?: ContentLine['params']): TimeValue | undefined {
+  const match = DATE.exec(value.trim())
+  if (!match) return undefined
+  const [year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0] = match
+    .slice(1, 7)
+    .map((digits) => Number(digits ?? 0))
+  if (month < 1 || month > 12 || day < 1 || day > monthLength(year, month - 1)) return undefined
+
+  const midnight = dayNumber(year, month - 1, day) * DAY_MS
+  if (match[4] === undefined || params?.get('VALUE')?.toUpperCase() === 'DATE') {
+    return { wall: midnight, allDay: true, utc: false }
+  }
+  if (hour > 23 || minute > 59) return undefined
+  const wall = midnight + ((hour * 60 + minute) * 60 + Math.min(second, 59)) * 1000
+  const utc = match[7] !== undefined
+  const tzid = utc ? undefined : params?.get('TZID')
+  return { wall, allDay: false, utc, ...(tzid && { tzid }) }
 }
 
 /** A duration in milliseconds, which may be negative. */

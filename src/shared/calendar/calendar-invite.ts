@@ -2,9 +2,19 @@ import { type MailAddress, sameEmail } from '../email-address.ts'
 import { lookup } from '../lookup.ts'
 import type { CalendarInvite, InviteStatus } from '../mail-message.ts'
 import { cutText } from '../text.ts'
-import { addLocalDays, type CalendarDate, DAY_MS, formatUtcTime, parseDate, parseDuration } from './calendar-dates.ts'
+import {
+  addLocalDays,
+  type CalendarDate,
+  formatUtcTime,
+  parseDate,
+  parseDuration,
+  type ZoneResolver
+} from './calendar-dates.ts'
 import { type ContentLine, parseContentLine, UNTITLED, unescapeText, unfold } from './calendar-lines.ts'
+import { DAY_MS } from './day-numbers.ts'
 import { findMeetingUrl } from './meeting-links.ts'
+import { ZoneCollector, type ZoneDefinition } from './zone-definitions.ts'
+import { zoneResolver } from './zone-resolver.ts'
 
 const MAX_ICS_CHARS = 256 * 1024
 const DEFAULT_METHOD = 'REQUEST'
@@ -25,6 +35,7 @@ const PARTSTAT_TO_STATUS: Readonly<Record<string, InviteStatus>> = {
 interface CalendarProperties {
   readonly calendar: readonly ContentLine[]
   readonly event: readonly ContentLine[]
+  readonly zones: ReadonlyMap<string, ZoneDefinition>
 }
 
 /** The first event of a calendar as an invitation to the user, whose own address is `ownEmail`. */
@@ -32,22 +43,23 @@ export function parseIcs(text: string, ownEmail?: string): CalendarInvite | unde
   if (text.length > MAX_ICS_CHARS) return undefined
   const properties = collectProperties(text)
   if (!properties) return undefined
-  const { calendar, event } = properties
+  const { calendar, event, zones } = properties
+  const resolveZone = zoneResolver(zones)
   const first = (name: string) => event.find((line) => line.name === name)
   const textOf = (name: string) => unescapeText(first(name)?.value ?? '').trim()
 
-  const start = parseDate(first('DTSTART'))
+  const start = parseDate(first('DTSTART'), resolveZone)
   if (!start) return undefined
   const location = cutText(textOf('LOCATION'), MAX_LOCATION_CHARS)
   const description = textOf('DESCRIPTION')
   const organizer = parseAddress(first('ORGANIZER'))
   const meetingUrl = findMeetingUrl(event, location, description)
-  const recurrenceId = parseRecurrenceId(first('RECURRENCE-ID'))
+  const recurrenceId = parseRecurrenceId(first('RECURRENCE-ID'), resolveZone)
   return {
     uid: first('UID')?.value.trim() ?? '',
     title: cutText(textOf('SUMMARY'), MAX_TITLE_CHARS) || UNTITLED,
     start: start.epoch,
-    end: parseDate(first('DTEND'))?.epoch ?? endAfter(start, first('DURATION')),
+    end: parseDate(first('DTEND'), resolveZone)?.epoch ?? endAfter(start, first('DURATION')),
     allDay: start.allDay,
     ...(location && { location }),
     ...(description && { description }),
@@ -71,28 +83,34 @@ export function attendeeStatus(event: readonly ContentLine[], ownEmail = ''): In
   return lookup(PARTSTAT_TO_STATUS, own?.params.get('PARTSTAT')?.toUpperCase() ?? '') ?? 'needs-action'
 }
 
-/** The lines of the calendar itself and of its first event, without those of the parts inside them. */
+/**
+ * The lines of the calendar itself and of its first event, without those of the parts inside them, and the
+ * time zones, which may stand behind the event.
+ */
 function collectProperties(text: string): CalendarProperties | undefined {
   const calendar: ContentLine[] = []
   const event: ContentLine[] = []
+  const zones = new ZoneCollector()
   const open: string[] = []
-  let found = false
+  let firstEvent: 'ahead' | 'reached' | 'behind' = 'ahead'
   for (const line of unfold(text)) {
     const property = parseContentLine(line)
     if (!property) continue
+    const inside = open.at(-1)
     if (property.name === 'BEGIN') {
       const component = property.value.trim().toUpperCase()
-      if (component === 'VEVENT') {
-        if (found) break
-        found = true
-      }
+      if (component === 'VEVENT') firstEvent = firstEvent === 'ahead' ? 'reached' : 'behind'
+      zones.begin(component)
       open.push(component)
     } else if (property.name === 'END') {
-      if (open.pop() === 'VEVENT') break
-    } else if (open.at(-1) === 'VCALENDAR') calendar.push(property)
-    else if (open.at(-1) === 'VEVENT') event.push(property)
+      open.pop()
+      if (inside === 'VEVENT') firstEvent = 'behind'
+      if (inside === 'VTIMEZONE') zones.end()
+    } else if (inside === 'VCALENDAR' || inside === 'VEVENT') {
+      if (firstEvent !== 'behind') (inside === 'VEVENT' ? event : calendar).push(property)
+    } else zones.add(inside, property)
   }
-  return found ? { calendar, event } : undefined
+  return firstEvent === 'ahead' ? undefined : { calendar, event, zones: zones.definitions }
 }
 
 function endAfter({ epoch, allDay }: CalendarDate, line: ContentLine | undefined): number {
@@ -117,8 +135,8 @@ function parseSequence(line: ContentLine | undefined): number {
 }
 
 /** In a form that holds without the invitation's time zones: the date itself, or the time in UTC. */
-function parseRecurrenceId(line: ContentLine | undefined): string | undefined {
-  const date = parseDate(line)
+function parseRecurrenceId(line: ContentLine | undefined, resolveZone: ZoneResolver): string | undefined {
+  const date = parseDate(line, resolveZone)
   if (!line || !date) return undefined
   return date.allDay ? line.value.trim().slice(0, 8) : formatUtcTime(date.epoch)
 }

@@ -1,3 +1,5 @@
+import { cutText } from '../text.ts'
+
 /** One property of a calendar, such as `DTSTART;TZID=Europe/Berlin:20250301T090000`. */
 export interface ContentLine {
   /** In upper case, as are the names of the parameters. */
@@ -11,37 +13,69 @@ export const MAX_LINE_CHARS = 8192
 /** The title of an event without one. */
 export const UNTITLED = 'Untitled event'
 
-/** The calendar's logical lines: those that were broken to fit are joined again. */
-export function unfold(text: string): string[] {
-  const joined = text.replace(/\r\n?/g, '\n').replace(/\n[ \t]/g, '')
-  return joined.split('\n').filter((line) => line.length <= MAX_LINE_CHARS && line.trim() !== '')
+const NO_PARAMETERS: ReadonlyMap<string, string> = new Map()
+
+/**
+ * The calendar's logical lines: those that were broken to fit are joined again. An empty line stands in for
+ * each piece of one that is too long, so that no stretch of a hostile text keeps the reader waiting.
+ */
+export function* unfold(text: string): Generator<string, void> {
+  const lineBreak = /\r\n?|\n/g
+  let line = ''
+  for (let start = 0; start <= text.length; ) {
+    lineBreak.lastIndex = start
+    const found = lineBreak.exec(text)
+    if (line.length <= MAX_LINE_CHARS) line += text.slice(start, found?.index)
+    start = found ? lineBreak.lastIndex : text.length + 1
+    const continues = text[start] === ' ' || text[start] === '\t'
+    if (line.length > MAX_LINE_CHARS || line === '') yield ''
+    else if (!continues) yield line
+    if (continues) start++
+    else line = ''
+  }
 }
 
 /** The pieces between separators; one that stands inside double quotes separates nothing. */
 export function splitOutsideQuotes(text: string, separator: string): string[] {
   const pieces: string[] = []
-  let start = 0
-  let quoted = false
-  for (let index = 0; index < text.length; index++) {
-    const character = text[index]
-    if (character === '"') quoted = !quoted
-    else if (character === separator && !quoted) {
-      pieces.push(text.slice(start, index))
-      start = index + 1
-    }
+  for (let start = 0; start <= text.length; ) {
+    const end = pieceEnd(text, separator, start)
+    pieces.push(text.slice(start, end))
+    start = end + 1
   }
-  return [...pieces, text.slice(start)]
+  return pieces
 }
 
 export function parseContentLine(line: string): ContentLine | undefined {
-  const [head = ''] = splitOutsideQuotes(line, ':')
-  if (head === '' || head.length === line.length) return undefined
-  const [name = '', ...parameters] = splitOutsideQuotes(head, ';')
+  const colon = pieceEnd(line, ':', 0)
+  if (colon === 0 || colon === line.length) return undefined
+  const [name = '', ...pieces] = splitOutsideQuotes(line.slice(0, colon), ';')
+  const parameters = pieces.filter((text) => text.includes('=')).map(parseParameter)
   return {
     name: name.trim().toUpperCase(),
-    params: new Map(parameters.filter((text) => text.includes('=')).map(parseParameter)),
-    value: line.slice(head.length + 1)
+    params: parameters.length === 0 ? NO_PARAMETERS : new Map(parameters),
+    value: line.slice(colon + 1)
   }
+}
+
+/** The text of a property on one line, cut to its limit. */
+export function oneLineText(line: ContentLine | undefined, limit: number): string {
+  return cutText(
+    unescapeText(line?.value ?? '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+    limit
+  )
+}
+
+function pieceEnd(text: string, separator: string, start: number): number {
+  let quoted = false
+  for (let index = start; index < text.length; index++) {
+    const character = text[index]
+    if (character === '"') quoted = !quoted
+    else if (character === separator && !quoted) return index
+  }
+  return text.length
 }
 
 function parseParameter(text: string): [name: string, value: string] {

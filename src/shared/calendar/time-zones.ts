@@ -1,5 +1,6 @@
 import { WINDOWS_TO_IANA_MAP } from 'windows-iana'
 import { lookup } from '../lookup.ts'
+import { DAY_MS } from './day-numbers.ts'
 
 /** What a clock on the wall shows, wherever it hangs. Months count from 1. */
 export interface WallTime {
@@ -29,6 +30,10 @@ export const WINDOWS_ZONES: Readonly<Record<string, string>> = {
   UTC: 'UTC'
 }
 
+/** Over ten years of days: enough for any view, and a bound for a hostile calendar. */
+const MAX_REMEMBERED_DAYS = 4096
+
+const midnightOffsets = new Map<Intl.DateTimeFormat, Map<number, number>>()
 const formatters = new Map<string, Intl.DateTimeFormat>()
 
 /** Shows what the clocks of a zone show; nothing for a zone that the platform doesn't know. */
@@ -67,6 +72,24 @@ export function resolveTimeZone(tzid: string | undefined): string | undefined {
 
 /** How far the zone's clocks are ahead of UTC at that moment, in milliseconds. */
 export function zoneOffset(epoch: number, formatter: Intl.DateTimeFormat): number {
+  // Asking the formatter is slow, and only on a day when the clocks change does the hour matter.
+  const day = Math.floor(epoch / DAY_MS)
+  const offset = midnightOffset(day, formatter)
+  return offset === midnightOffset(day + 1, formatter) ? offset : askOffset(epoch, formatter)
+}
+
+function midnightOffset(day: number, formatter: Intl.DateTimeFormat): number {
+  let offsets = midnightOffsets.get(formatter)
+  if (!offsets || offsets.size >= MAX_REMEMBERED_DAYS) {
+    offsets = new Map()
+    midnightOffsets.set(formatter, offsets)
+  }
+  const offset = offsets.get(day) ?? askOffset(day * DAY_MS, formatter)
+  offsets.set(day, offset)
+  return offset
+}
+
+function askOffset(epoch: number, formatter: Intl.DateTimeFormat): number {
   const fields = new Map(formatter.formatToParts(epoch).map(({ type, value }) => [type, Number(value)]))
   const field = (type: Intl.DateTimeFormatPartTypes) => fields.get(type) ?? Number.NaN
   const shown = wallToUtc({
@@ -94,12 +117,38 @@ export function wallToLocal({ year, month, day, hour, minute, second }: WallTime
   return date.setHours(hour, minute, second)
 }
 
-/** A time that the zone's clocks skip in spring still gives a moment, and one that they show twice gives one. */
-export function wallToZone(wall: WallTime, zone: string): number {
-  const formatter = zoneFormatter(zone)
-  if (!formatter) return wallToLocal(wall)
-  const guess = wallToUtc(wall)
-  const candidate = guess - zoneOffset(guess, formatter)
+/** The moment at which the zone's clocks show the time; without a zone, this computer's. */
+export function wallToZone(wall: WallTime, zone: string | undefined): number {
+  return wallToEpoch(wallToUtc(wall), zone)
+}
+
+/**
+ * The same for a time that is counted in milliseconds as if the clock showed UTC. A time that the clocks
+ * skip in spring still gives a moment, and one that they show twice gives one.
+ */
+export function wallToEpoch(wall: number, zone: string | undefined): number {
+  if (zone === 'UTC') return wall
+  const formatter = zone === undefined ? undefined : zoneFormatter(zone)
+  if (!formatter) return wallToLocal(wallFields(wall))
+  const candidate = wall - zoneOffset(wall, formatter)
   // The first offset may be that of the other side of a clock change.
-  return guess - zoneOffset(candidate, formatter)
+  return wall - zoneOffset(candidate, formatter)
+}
+
+export function epochToWall(epoch: number, zone: string | undefined): number {
+  if (zone === 'UTC') return epoch
+  const formatter = zone === undefined ? undefined : zoneFormatter(zone)
+  return formatter ? epoch + zoneOffset(epoch, formatter) : epoch - new Date(epoch).getTimezoneOffset() * 60_000
+}
+
+function wallFields(wall: number): WallTime {
+  const date = new Date(wall)
+  return {
+    year: date.getUTCFullYear(),
+    month: date.getUTCMonth() + 1,
+    day: date.getUTCDate(),
+    hour: date.getUTCHours(),
+    minute: date.getUTCMinutes(),
+    second: date.getUTCSeconds()
+  }
 }

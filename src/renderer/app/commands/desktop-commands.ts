@@ -1,5 +1,6 @@
 import type { AppCommand } from '../../../bridge/system.ts'
 import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
+import { refreshCalendarsWithMail } from '../../calendar/subscriptions/refresh-feeds.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
 import { archive, trash } from '../../mail-actions/move.ts'
@@ -32,7 +33,10 @@ const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
     setAddAccountOpen(true)
   },
   search: focusSearch,
-  refresh: refreshMail,
+  refresh() {
+    void refreshCalendarsWithMail()
+    return refreshMail()
+  },
   'toggle-sidebar': () => useUi.getState().toggleSidebar()
 }
 

@@ -1,6 +1,7 @@
 import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
 
 const DIALOG = '[role="dialog"][data-state="open"], [role="alertdialog"]'
+const MAIL_LIST = '[data-testid="mail-list"]'
 
 /** Whether keys and commands rest, because something else waits for the user. */
 export function isBlocked(): boolean {
@@ -26,6 +27,10 @@ export function isInDialog(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]') !== null
 }
 
+export function isMailListShown(): boolean {
+  return document.querySelector(MAIL_LIST) !== null
+}
+
 export function isInMailList(target: Element | null = document.activeElement): boolean {
-  return target?.closest('[data-testid="mail-list"]') != null
+  return target?.closest(MAIL_LIST) != null
 }

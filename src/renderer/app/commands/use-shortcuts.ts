@@ -7,7 +7,7 @@ import { isUndoable } from '../../state/toasts.ts'
 import { useUi } from '../../state/ui.ts'
 import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
-import { isBlocked, isInDialog, isInMailList, isTyping } from './on-screen.ts'
+import { isBlocked, isInDialog, isInMailList, isMailListShown, isTyping } from './on-screen.ts'
 import { scrollMail } from './scroll-mail.ts'
 
 /** The window's keys, for as long as the layout is there. */
@@ -72,6 +72,8 @@ function handleCheckKey({ key, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEve
     return true
   }
   const direction = shiftKey ? RANGE_KEYS[key] : undefined
+  // Only the mail list shows what is checked, and the next key might move it to the Trash.
+  if ((direction || key === 'x') && !isMailListShown()) return false
   if (direction) {
     extendChecked(direction)
     return true

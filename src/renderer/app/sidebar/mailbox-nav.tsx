@@ -40,14 +40,12 @@ export function MailboxNav() {
           onClick={() => setView({ kind: 'mailbox', role })}
         />
       ))}
-      {isBuilt('view:todo') && (
-        <SidebarItem
-          {...item('todo')}
-          icon={<CalendarDays size={20} strokeWidth={1.8} />}
-          label="Calendar"
-          count={openTodos}
-        />
-      )}
+      <SidebarItem
+        {...item('todo')}
+        icon={<CalendarDays size={20} strokeWidth={1.8} />}
+        label="Calendar"
+        count={openTodos}
+      />
       {isBuilt('view:replies') && (
         <SidebarItem {...item('replies')} icon={<Reply size={20} strokeWidth={1.8} />} label="Reply drafts" />
       )}

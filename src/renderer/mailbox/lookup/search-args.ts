@@ -1,15 +1,18 @@
 import { z } from 'zod'
-import type { MailSearch } from './search-mail.ts'
+import {
+  flagArgument,
+  invalidArguments,
+  MAX_DAY_CHARS,
+  MAX_SEARCH_TEXT_CHARS,
+  textArgument
+} from '../../../shared/tool-arguments.ts'
+import { type MailSearch, termsOf } from './search-mail.ts'
 
 const MAX_TERMS = 8
 const DEFAULT_SEARCH_LIMIT = 8
 const MAX_SEARCH_LIMIT = 20
-const MAX_TEXT_CHARS = 200
-const MAX_DAY_CHARS = 40
 
-// An AI model writes these: it may give numbers as text and text as numbers, but nothing else is let through.
-const text = z.union([z.string(), z.number().transform(String)]).pipe(z.string().max(MAX_TEXT_CHARS))
-const flag = z.union([z.boolean(), z.enum(['true', 'false']).transform((value) => value === 'true')])
+const text = textArgument(MAX_SEARCH_TEXT_CHARS)
 const wholeNumber = z.union([z.number(), z.string().trim().min(1).transform(Number)]).pipe(z.number().int())
 
 const day = z
@@ -27,29 +30,21 @@ const SearchArgsSchema = z.object({
   from: text.optional(),
   after: day.optional(),
   before: day.optional(),
-  unread: flag.optional(),
-  starred: flag.optional(),
-  has_attachment: flag.optional(),
+  unread: flagArgument.optional(),
+  starred: flagArgument.optional(),
+  has_attachment: flagArgument.optional(),
   limit: wholeNumber.optional()
 })
 
 /** Reads the arguments of a search, or says what is wrong with them in words for the model that wrote them. */
 export function parseSearchArgs(args: unknown): { readonly search: MailSearch } | { readonly error: string } {
   const result = SearchArgsSchema.safeParse(args)
-  if (!result.success) {
-    const issue = result.error.issues[0]
-    const place = issue?.path.length ? ` (${issue.path.join('.')})` : ''
-    return { error: `Invalid search_mail arguments${place}: ${issue?.message || 'malformed'}.` }
-  }
+  if (!result.success) return { error: invalidArguments('search_mail', result.error) }
   const { query = '', from, after, before, unread, starred, has_attachment, limit } = result.data
-  const words = query
-    .toLowerCase()
-    .split(/\s+/)
-    .filter((word) => word !== '')
   const sender = from?.trim().toLowerCase()
   return {
     search: {
-      terms: [...new Set(words)].slice(0, MAX_TERMS),
+      terms: termsOf(query).slice(0, MAX_TERMS),
       ...(sender && { from: sender }),
       ...(after !== undefined && { after }),
       ...(before !== undefined && { before }),

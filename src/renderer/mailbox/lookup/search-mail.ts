@@ -34,9 +34,15 @@ export function searchMail(rows: readonly MessageRow[], search: MailSearch): Mai
   return answer(matches, limit, partial && matches.length > 0)
 }
 
-/** Whether the row has every word. */
-export function matchesAllTerms(row: MessageRow, terms: readonly string[]): boolean {
-  return countTerms(row, terms) === terms.length
+/** The result of searching the rows of both. Mail with some of the words counts only while none has them all. */
+export function joinResults(a: MailSearchResult, b: MailSearchResult, search: MailSearch): MailSearchResult {
+  const { matches, partial } = searchMail([...a.matches, ...b.matches], search)
+  const count = (result: MailSearchResult) => (result.partial === partial ? result.total : 0)
+  return { total: count(a) + count(b), matches, partial }
+}
+
+export function termsOf(query: string): readonly string[] {
+  return [...new Set(query.toLowerCase().split(/\s+/))].filter((word) => word !== '')
 }
 
 function answer(rows: readonly MessageRow[], limit: number, partial: boolean): MailSearchResult {

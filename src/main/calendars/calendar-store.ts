@@ -1,0 +1,52 @@
+import type { JsonStore } from '../storage/json-store.ts'
+import type { SecretStore } from '../storage/secret-store.ts'
+import { type CalendarSyncState, readCalendars, readSyncState, type StoredCalendar } from './stored-calendars.ts'
+
+export interface CalendarSettings {
+  readonly calendars: readonly StoredCalendar[]
+  readonly calendarSync: CalendarSyncState
+}
+
+export type Secrets = Pick<SecretStore, 'get' | 'set' | 'delete'>
+
+/**
+ * The calendars in their file, and their addresses among the secrets. An address is stored before its
+ * calendar and deleted after it, so that no calendar is ever without one.
+ */
+export class CalendarStore {
+  private readonly file: JsonStore<CalendarSettings>
+  private readonly secrets: Secrets
+
+  constructor(file: JsonStore<CalendarSettings>, secrets: Secrets) {
+    this.file = file
+    this.secrets = secrets
+  }
+
+  calendars(): StoredCalendar[] {
+    return readCalendars(this.file.get('calendars'))
+  }
+
+  /** Nothing before the first sync. */
+  syncState(): CalendarSyncState | undefined {
+    return readSyncState(this.file.get('calendarSync'))
+  }
+
+  /** In one write. */
+  save(calendars: readonly StoredCalendar[], calendarSync?: CalendarSyncState): void {
+    this.file.assign({ calendars, ...(calendarSync && { calendarSync }) })
+  }
+
+  address(id: string): string | null {
+    return this.secrets.get(addressKey(id))
+  }
+
+  /** Null deletes it. */
+  setAddress(id: string, url: string | null): void {
+    if (url === null) this.secrets.delete(addressKey(id))
+    else this.secrets.set(addressKey(id), url)
+  }
+}
+
+function addressKey(id: string): string {
+  return `calendar-url:${id}`
+}

@@ -1,0 +1,4 @@
+/** Colours, views and priorities are shown by their own names. */
+export function capitalized(word: string): string {
+  return word.charAt(0).toUpperCase() + word.slice(1)
+}

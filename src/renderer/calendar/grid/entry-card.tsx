@@ -1,0 +1,19 @@
+import type { Todo } from '../../store/todo.ts'
+import type { DayEntry } from './day-layout.ts'
+import { CalendarEventCard } from './event-card.tsx'
+import { TaskCard } from './task-card.tsx'
+
+interface EntryCardProps {
+  readonly entry: DayEntry
+  /** The length of its box among the hours; without one it is a chip. */
+  readonly minutes?: number
+  readonly onEdit: (todo: Todo) => void
+}
+
+export function EntryCard({ entry, minutes, onEdit }: EntryCardProps) {
+  return entry.kind === 'event' ? (
+    <CalendarEventCard occurrence={entry.occurrence} minutes={minutes} />
+  ) : (
+    <TaskCard todo={entry.todo} compact={minutes === undefined} onEdit={onEdit} />
+  )
+}

@@ -1,0 +1,86 @@
+import { useState } from 'react'
+import { PopoverAnchor, PopoverContent, PopoverRoot } from '../../kit/popover.tsx'
+import { clockTime } from '../calendar-days.ts'
+import type { CalendarOccurrence } from '../occurrences.ts'
+import { tintStyle } from '../tints.ts'
+import { boxCard, chipCard } from './card-styles.ts'
+import { EventDetails } from './event-details.tsx'
+import { occurrenceWhen } from './occurrence-when.ts'
+
+const ONE_LINE_MINUTES = 45
+/** A shorter box has no room for the times under a title of two lines. */
+const THREE_LINE_MINUTES = 55
+
+interface CalendarEventCardProps {
+  readonly occurrence: CalendarOccurrence
+  /** The length of its box among the hours; without one it is a chip. */
+  readonly minutes: number | undefined
+}
+
+export function CalendarEventCard({ occurrence, minutes }: CalendarEventCardProps) {
+  // The popover exists only while it is open: a week may have hundreds of cards.
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const { event, calendar } = occurrence
+  return (
+    <>
+      <button
+        type="button"
+        title={`${event.title} · ${occurrenceWhen(occurrence)}`}
+        aria-haspopup="dialog"
+        aria-expanded={anchor !== null}
+        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
+        style={tintStyle(calendar.color)}
+        className={minutes === undefined ? chipCard : `${boxCard} flex-col`}
+      >
+        <CardText occurrence={occurrence} minutes={minutes} />
+      </button>
+      {anchor && (
+        <PopoverRoot open onOpenChange={() => setAnchor(null)}>
+          <PopoverAnchor virtualRef={{ current: anchor }} />
+          <PopoverContent
+            aria-label={event.title}
+            side="right"
+            align="start"
+            sideOffset={8}
+            collisionPadding={12}
+            onEscapeKeyDown={() => anchor.focus()}
+            onInteractOutside={(outside) => anchor.contains(outside.target as Node) && outside.preventDefault()}
+            className="max-h-(--radix-popover-content-available-height) w-80 max-w-[calc(100vw-24px)]"
+          >
+            <EventDetails occurrence={occurrence} />
+          </PopoverContent>
+        </PopoverRoot>
+      )}
+    </>
+  )
+}
+
+function CardText({ occurrence: { event, start, end, allDayRow }, minutes }: CalendarEventCardProps) {
+  if (minutes === undefined) {
+    return (
+      <>
+        {!allDayRow && <span className="shrink-0 tabular-nums">{clockTime(start)} </span>}
+        <span className="truncate font-medium">{event.title}</span>
+      </>
+    )
+  }
+  if (minutes < ONE_LINE_MINUTES) {
+    // A time that doesn't fit whole wraps into a second line, which is cut off.
+    return (
+      <span className="my-auto flex h-4 flex-wrap gap-x-1.5 overflow-hidden">
+        <span className="truncate font-medium">{event.title} </span>
+        <span className="tabular-nums">{clockTime(start)}</span>
+      </span>
+    )
+  }
+  return (
+    <>
+      <span className={`shrink-0 font-medium ${minutes < THREE_LINE_MINUTES ? 'truncate' : 'line-clamp-2'}`}>
+        {event.title}
+      </span>
+      <span className="shrink-0 truncate tabular-nums">
+        {clockTime(start)} – {clockTime(end)}
+      </span>
+    </>
+  )
+}

@@ -1,0 +1,12 @@
+/** In pixels. */
+export const HOUR_HEIGHT = 72
+
+export const HOURS = Array.from({ length: 24 }, (_, hour) => hour)
+
+export function hourLabel(hour: number): string {
+  return `${String(hour).padStart(2, '0')}:00`
+}
+
+export function minutesToPixels(minutes: number): number {
+  return (minutes / 60) * HOUR_HEIGHT
+}

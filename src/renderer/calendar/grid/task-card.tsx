@@ -1,0 +1,37 @@
+import { format } from 'date-fns'
+import type { Todo } from '../../store/todo.ts'
+import { clockTime } from '../calendar-days.ts'
+import { type Tint, tintStyle } from '../tints.ts'
+import type { DatedTodo } from '../todos/todo-rules.ts'
+import { boxCard, chipCard } from './card-styles.ts'
+
+const PRIORITY_TINTS: Readonly<Record<Todo['priority'], Tint>> = { high: 'orange', medium: 'blue', low: 'cyan' }
+
+interface TaskCardProps {
+  readonly todo: DatedTodo
+  readonly compact: boolean
+  readonly onEdit: (todo: Todo) => void
+}
+
+export function TaskCard({ todo, compact, onEdit }: TaskCardProps) {
+  const { title, dueAt, done } = todo
+  return (
+    <button
+      type="button"
+      title={`${title} · ${format(dueAt, 'MMM d, HH:mm')}`}
+      onClick={() => onEdit(todo)}
+      style={tintStyle(tintOf(todo))}
+      className={compact ? chipCard : `${boxCard} flex-col`}
+    >
+      <span className={`font-medium ${compact ? 'truncate' : 'line-clamp-2 shrink-0'} ${done ? 'line-through' : ''}`}>
+        {title}
+      </span>
+      {!compact && <span className="shrink-0 truncate tabular-nums">Due {clockTime(dueAt)}</span>}
+    </button>
+  )
+}
+
+function tintOf({ done, suggestedDone, priority }: Todo): Tint {
+  if (done) return 'green'
+  return suggestedDone ? 'purple' : PRIORITY_TINTS[priority]
+}

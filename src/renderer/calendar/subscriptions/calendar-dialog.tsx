@@ -1,0 +1,177 @@
+import { Check } from 'lucide-react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
+import {
+  checkedUrl,
+  GOOGLE_SECRET_ADDRESS_HINT,
+  MAX_CALENDAR_URL_LENGTH
+} from '../../../shared/calendar/calendar-url.ts'
+import {
+  CALENDAR_COLORS,
+  type Calendar,
+  type CalendarColor,
+  MAX_CALENDAR_NAME_LENGTH,
+  nextCalendarColor
+} from '../../../shared/calendar/subscriptions.ts'
+import { Dialog } from '../../kit/dialog.tsx'
+import { SettingsField } from '../../kit/settings-widgets.tsx'
+import { stepWithArrows } from '../../kit/step-with-arrows.ts'
+import { errorNote, FOCUS_RING, fieldClass, primaryButton, secondaryButton } from '../../kit/styles.ts'
+import { capitalized } from '../capitalized.ts'
+import { tintStyle } from '../tints.ts'
+import { subscribeCalendar, updateCalendar } from './calendar-actions.ts'
+import { calendarErrorMessage, useCalendars } from './calendars-store.ts'
+
+const ADDING = {
+  title: 'Add calendar',
+  address: 'Calendar address',
+  placeholder: 'https://… or webcal://…',
+  submit: 'Add calendar',
+  busy: 'Adding…'
+}
+
+const EDITING: typeof ADDING = {
+  title: 'Edit calendar',
+  address: 'New address',
+  placeholder: 'Leave empty to keep the current address',
+  submit: 'Save changes',
+  busy: 'Saving…'
+}
+
+interface CalendarDialogProps {
+  /** The one to edit; without it, one is added. */
+  readonly calendar: Calendar | undefined
+  readonly onClose: () => void
+}
+
+export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
+  // Empty also for a calendar that has one: the page never learns an address.
+  const [url, setUrl] = useState('')
+  const [name, setName] = useState(calendar?.name ?? '')
+  const [color, setColor] = useState(() => calendar?.color ?? unusedColor())
+  const [error, setError] = useState<string>()
+  const [saving, setSaving] = useState(false)
+  const address = useRef<HTMLInputElement>(null)
+  const hintId = useId()
+  const texts = calendar ? EDITING : ADDING
+  const hasUrl = url.trim() !== ''
+
+  // Disabling the fields has cost them the focus, and the address is what the user will try again with.
+  useEffect(() => {
+    if (error) address.current?.focus()
+  }, [error])
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (saving) return
+    try {
+      if (hasUrl || !calendar) checkedUrl(url)
+      setError(undefined)
+      setSaving(true)
+      if (calendar) await updateCalendar({ id: calendar.id, name, color, ...(hasUrl && { url }) })
+      else await subscribeCalendar({ url, name, color })
+      onClose()
+    } catch (failure) {
+      setError(calendarErrorMessage(failure))
+      setSaving(false)
+    }
+  }
+
+  return (
+    <Dialog
+      open
+      onOpenChange={(open) => open || saving || onClose()}
+      title={texts.title}
+      description={
+        calendar
+          ? `${calendar.name} · ${calendar.host}`
+          : 'Subscribe to a calendar by its address, such as one from Google Calendar.'
+      }
+      className="w-[min(540px,92vw)]"
+    >
+      <form onSubmit={(event) => void submit(event)} className="overflow-y-auto px-7 pb-6">
+        <fieldset disabled={saving} className="flex min-w-0 flex-col gap-4">
+          <SettingsField label={texts.address}>
+            <input
+              ref={address}
+              aria-describedby={hintId}
+              data-first-focus={calendar ? undefined : true}
+              value={url}
+              onChange={({ target }) => {
+                setUrl(target.value)
+                setError(undefined)
+              }}
+              placeholder={texts.placeholder}
+              maxLength={MAX_CALENDAR_URL_LENGTH}
+              autoComplete="off"
+              autoCapitalize="off"
+              spellCheck={false}
+              className={fieldClass}
+            />
+          </SettingsField>
+          <p id={hintId} className="-mt-2.5 text-muted text-xs">
+            {GOOGLE_SECRET_ADDRESS_HINT} Other calendars work too: use an address that ends in .ics, or a webcal://
+            link.
+          </p>
+          <SettingsField label="Name">
+            <input
+              value={name}
+              onChange={({ target }) => setName(target.value)}
+              placeholder={calendar?.name ?? 'Uses the calendar’s own name'}
+              maxLength={MAX_CALENDAR_NAME_LENGTH}
+              className={fieldClass}
+            />
+          </SettingsField>
+          <Swatches chosen={color} onChoose={setColor} />
+          <p className="text-muted text-xs">
+            Pelliwick keeps the address encrypted and only uses it to download the calendar. When you’re signed in to
+            your Pelliwick account, your calendars sync to your other devices. Subscribed calendars are read-only here
+            and update every 30 minutes.
+          </p>
+          {error && (
+            <p role="alert" className={errorNote}>
+              {error}
+            </p>
+          )}
+          <div className="flex justify-end gap-2">
+            <button type="button" onClick={onClose} className={secondaryButton}>
+              Cancel
+            </button>
+            <button type="submit" disabled={!calendar && !hasUrl} className={primaryButton}>
+              {saving ? texts.busy : texts.submit}
+            </button>
+          </div>
+        </fieldset>
+      </form>
+    </Dialog>
+  )
+}
+
+interface SwatchesProps {
+  readonly chosen: CalendarColor
+  readonly onChoose: (color: CalendarColor) => void
+}
+
+function Swatches({ chosen, onChoose }: SwatchesProps) {
+  return (
+    <fieldset onKeyDown={stepWithArrows} className="flex gap-2">
+      <legend className="mb-1.5 font-medium">Color</legend>
+      {CALENDAR_COLORS.map((color) => (
+        <button
+          key={color}
+          type="button"
+          aria-label={capitalized(color)}
+          aria-pressed={color === chosen}
+          onClick={() => onChoose(color)}
+          style={tintStyle(color)}
+          className={`grid size-7 place-items-center rounded-full bg-tint text-white forced-color-adjust-none disabled:opacity-50 ${FOCUS_RING}`}
+        >
+          {color === chosen && <Check aria-hidden size={15} strokeWidth={3} />}
+        </button>
+      ))}
+    </fieldset>
+  )
+}
+
+function unusedColor(): CalendarColor {
+  return nextCalendarColor(useCalendars.getState().calendars?.map(({ color }) => color) ?? [])
+}

@@ -1,0 +1,108 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useTodoSources, useTodos } from '../insights/todos.ts'
+import { PANE_LIMITS } from '../kit/pane-widths.ts'
+import { ResizeHandle } from '../kit/resize-handle.tsx'
+import { useNow } from '../state/clock.ts'
+import { useUi } from '../state/ui.ts'
+import type { Todo } from '../store/todo.ts'
+import type { CalendarView } from './calendar-days.ts'
+import { TodoCalendar } from './grid/todo-calendar.tsx'
+import { TASKS_CALENDAR, useHiddenIds } from './subscriptions/hidden-calendars.ts'
+import { CALENDAR_STALE_MS, logRefreshFailure, refreshStaleCalendars } from './subscriptions/refresh-feeds.ts'
+import { TodoHeader } from './todo-header.tsx'
+import { ListHeading } from './todos/list-heading.tsx'
+import { ScheduleOverview } from './todos/schedule-overview.tsx'
+import { type TodoDraft, TodoEditor } from './todos/todo-editor.tsx'
+import { listTodos, type TodoChoice } from './todos/todo-listing.ts'
+import { TodoTable } from './todos/todo-table.tsx'
+import { useCalendarOccurrences } from './use-occurrences.ts'
+
+const ALL_ACTIVE: TodoChoice = { list: 'active', filter: 'all' }
+const NONE: readonly Todo[] = []
+
+/** The calendar view: the to-dos, which users read as "schedules", and the events of the subscribed calendars. */
+export function TodoPane({ fill }: { readonly fill: boolean }) {
+  const [choice, setChoice] = useState(ALL_ACTIVE)
+  const [search, setSearch] = useState('')
+  const [date, setDate] = useState(Date.now)
+  const [view, setView] = useState<CalendarView>('week')
+  const [draft, setDraft] = useState<TodoDraft>()
+  const width = useUi(({ paneWidths }) => paneWidths.todo)
+  const selectedMailId = useUi(({ selectedMailId }) => selectedMailId)
+  const { selectMail, setPaneWidth } = useUi.getState()
+  const tasksHidden = useHiddenIds().includes(TASKS_CALENDAR)
+  const now = useNow()
+
+  const query = search.trim().toLowerCase()
+  const todos = useTodos()
+  const sources = useTodoSources(todos)
+  const sections = useMemo(
+    () => listTodos(todos ?? NONE, choice, query, sources, now),
+    [todos, choice, query, sources, now]
+  )
+  const shown = useMemo(() => sections.flatMap((section) => section.todos), [sections])
+  const events = useCalendarOccurrences(date, view, query)
+
+  useEffect(() => {
+    refreshStaleCalendars(CALENDAR_STALE_MS).catch(logRefreshFailure)
+  }, [])
+  // The keys for the next and the previous mail step through those of the to-dos.
+  useEffect(() => {
+    useUi.getState().setVisibleIds([...new Set(shown.flatMap(({ mailId }) => mailId ?? []))])
+  }, [shown])
+
+  const create = useCallback((dateTime: number) => setDraft({ date: dateTime }), [])
+  const edit = useCallback((todo: Todo) => setDraft({ todo }), [])
+  const add = () => {
+    setChoice(ALL_ACTIVE)
+    setSearch('')
+    setDraft({})
+  }
+
+  return (
+    <section
+      aria-label="Calendar"
+      style={{ minWidth: PANE_LIMITS.todo.min, ...(!fill && { width }) }}
+      className={`@container relative flex flex-col ${fill ? 'flex-1' : 'border-line border-r-[0.5px]'}`}
+    >
+      <TodoHeader
+        list={choice.list}
+        onList={(list) => setChoice({ list, filter: 'all' })}
+        onAdd={add}
+        search={search}
+        onSearch={setSearch}
+        fill={fill}
+      />
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        <div className="flex h-[clamp(420px,62vh,680px)] border-line border-b-[0.5px]">
+          <TodoCalendar
+            todos={tasksHidden ? NONE : shown}
+            events={events}
+            tasksHidden={tasksHidden}
+            date={date}
+            view={view}
+            now={now}
+            onDate={setDate}
+            onView={setView}
+            onCreate={create}
+            onEdit={edit}
+          />
+          <ScheduleOverview todos={todos ?? NONE} now={now} choice={choice} onChoose={setChoice} />
+        </div>
+        <ListHeading count={shown.length} choice={choice} onChoose={setChoice} />
+        <TodoTable
+          sections={sections}
+          sources={sources}
+          selectedMailId={selectedMailId}
+          now={now}
+          loading={todos === undefined}
+          filtered={query !== '' || choice.filter !== 'all'}
+          onOpen={selectMail}
+          onEdit={edit}
+        />
+      </div>
+      {!fill && <ResizeHandle pane="todo" label="Resize the calendar" width={width} onResize={setPaneWidth} />}
+      {draft && <TodoEditor draft={draft} onClose={() => setDraft(undefined)} />}
+    </section>
+  )
+}
