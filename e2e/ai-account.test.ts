@@ -29,6 +29,7 @@ afterEach(() => Promise.all([program.close(), service.stop()]))
 async function start(env = {}) {
   program = await launch({ env: { ...service.env, ...env }, newUser: true })
   page = program.page
+  page.setDefaultTimeout(15000) // TEMP
 }
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (label: string) => page.getByLabel(label, { exact: true })

@@ -15,7 +15,6 @@ import { AppShell } from './app-shell.tsx'
 import { runAppCommand, runDesktopCommand } from './commands/desktop-commands.ts'
 
 provideDemoBridge(createDemoBridge)
-useUi.setState({ onboardingDismissed: true })
 
 // The newest first, as the list has them.
 const [first, second, third] = [3, 2, 1].map((uid) => makeMessage({ uid })) as [Mail, Mail, Mail]
@@ -30,6 +29,7 @@ const unread = async () => (await db.messages.toArray()).filter(({ flags }) => !
 
 let root: Root
 beforeEach(async () => {
+  ui().dismissOnboarding()
   await clearDatabase()
   await putMessages(
     db,

@@ -40,8 +40,8 @@ export function createDemoBridge(): Bridge {
       cancelAssistant: nothing,
       onAssistantEvent: noEvents
     },
-    calendars: createDemoCalendars(Date.now, async () => ({ signedIn: false })),
-    sync: createDemoSync(async () => ({ signedIn: false })),
+    calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
+    sync: createDemoSync(aiAccount.getAccount),
     agents: {
       getState: async () => ({
         enabled: false,
