@@ -5,7 +5,6 @@ import { addBillingRoutes, type BillingRoutes, PROMO_CODE } from './servers/ai-b
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { addSignInRoutes, type SignInRoutes } from './servers/ai-sign-in.ts'
 import { deliver } from './servers/dovecot.ts'
-import { namesEnvironment } from './servers/names.ts'
 import { startSmtp } from './servers/smtp.ts'
 
 // The AI account as a new user meets it, against the service's stand-in.
@@ -29,7 +28,6 @@ afterEach(() => Promise.all([program.close(), service.stop()]))
 async function start(env = {}) {
   program = await launch({ env: { ...service.env, ...env }, newUser: true })
   page = program.page
-  page.setDefaultTimeout(15000) // TEMP
 }
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const field = (label: string) => page.getByLabel(label, { exact: true })
@@ -37,10 +35,14 @@ const sees = (text: string) => page.getByText(text).first().waitFor()
 const lastCode = () => signIns.mails.at(-1)?.code ?? ''
 const hasKeyboard = (label: string) => field(label).and(page.locator(':focus')).waitFor()
 
-async function typeOver(label: string, text: string) {
+/** Fills a form by keyboard, from the field that must have it on, and submits it. */
+async function typeOver(label: string, ...texts: readonly string[]) {
   await hasKeyboard(label)
-  await page.keyboard.press('ControlOrMeta+a')
-  await page.keyboard.type(`${text}\n`)
+  for (const [index, text] of texts.entries()) {
+    await page.keyboard.press(index === 0 ? 'ControlOrMeta+a' : 'Tab')
+    await page.keyboard.insertText(text)
+  }
+  await page.keyboard.press('Enter')
 }
 
 async function signInAsAnn() {
@@ -54,7 +56,7 @@ test('a new user signs up by keyboard, with a wrong code and a resent one, and i
   await start()
   await page.getByRole('tab', { name: 'Create account' }).click()
   await field('Email').focus()
-  await page.keyboard.type(`${ANN}\tlong enough\tlong enough\n`)
+  await typeOver('Email', ANN, 'long enough', 'long enough')
   await typeOver('Code', '000000')
   await sees("That code isn't right.")
   await hasKeyboard('Code')
@@ -83,13 +85,12 @@ test('a forgotten password is reset, and then changed', async () => {
   await hasKeyboard('Email')
   await page.keyboard.press('Enter')
   await hasKeyboard('Code')
-  await page.keyboard.type(`${lastCode()}\tsecond password\tsecond password\n`)
+  await typeOver('Code', lastCode(), 'second password', 'second password')
   await sees("Your password was reset. You're signed in.")
 
   await button('Settings').click()
   await button('Change password').click()
-  await hasKeyboard('Current password')
-  await page.keyboard.type('not that one\tthird password\tthird password\n')
+  await typeOver('Current password', 'not that one', 'third password', 'third password')
   await sees("The current password isn't right.")
   await field('Current password').fill('second password')
   await page.keyboard.press('Enter')
@@ -98,14 +99,19 @@ test('a forgotten password is reset, and then changed', async () => {
 })
 
 test('a mailbox that was just added signs in by itself, and gets a password by code', async () => {
-  const email = `ann.${process.pid}@icloud.com`
+  const email = `ann.${process.pid}@mail.test`
   const smtp = await startSmtp({ password: dovecot.password })
   signIns.send = ({ to, source }) => deliver(dovecot, to, source)
-  await start(namesEnvironment({ 'imap.mail.me.com:993': dovecot.imapsPort, 'smtp.mail.me.com:587': smtp.port }))
+  await start()
   await button('Connect an email account first').click()
-  await button('iCloud').click()
-  await page.getByRole('textbox', { name: /email/i }).fill(email)
-  await page.locator('input[type=password]').fill(dovecot.password)
+  await button('IMAP config').click()
+  await field('Email address').fill(email)
+  await field('Password').fill(dovecot.password)
+  await field('IMAP server').fill(dovecot.host)
+  await field('IMAP port').fill(String(dovecot.imapsPort))
+  await field('SMTP security').selectOption('starttls')
+  await field('SMTP server').fill(smtp.host)
+  await field('SMTP port').fill(String(smtp.port))
   await page.keyboard.press('Enter')
   await button('Continue').click()
   await sees(`Signed in as ${email}`)
@@ -115,7 +121,7 @@ test('a mailbox that was just added signs in by itself, and gets a password by c
   await button('Set a password').click()
   await button('Send code').click()
   await hasKeyboard('Code')
-  await page.keyboard.type(`${lastCode()}\tlong enough\tlong enough\n`)
+  await typeOver('Code', lastCode(), 'long enough', 'long enough')
   await sees('Password set.')
   await button('Change password').waitFor()
   await smtp.stop()

@@ -13,6 +13,7 @@ const root = resolve(import.meta.dirname, '..')
 
 /** What the program asked of the system. */
 export type SystemEvent =
+  | { readonly type: 'copied'; readonly text: string }
   | { readonly type: 'menu'; readonly labels: readonly string[] }
   | { readonly type: 'proposed'; readonly path: string }
   | { readonly type: 'proxied'; readonly url: string }
@@ -31,6 +32,8 @@ export interface Desktop {
   readonly userData: string
   /** What the program opened, oldest first. */
   readonly opened: readonly string[]
+  /** What the main process put on the clipboard, oldest first. */
+  readonly copied: readonly string[]
   /** The labels of the menus that it popped up, oldest first. */
   readonly menus: readonly (readonly string[])[]
   /** The notices it showed, oldest first. */
@@ -122,6 +125,9 @@ export async function launch({
         userData: folder,
         get opened() {
           return existsSync(openedFile) ? readFileSync(openedFile, 'utf8').split('\0').slice(0, -1) : []
+        },
+        get copied() {
+          return eventsOf('copied').map(({ text }) => text)
         },
         get menus() {
           return eventsOf('menu').map(({ labels }) => labels)

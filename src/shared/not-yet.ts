@@ -12,7 +12,6 @@ export const NOT_YET = [
   'ai-writing',
   'translation',
   'text-selection',
-  'agent-access'
 ] as const
 
 export type Unbuilt = (typeof NOT_YET)[number]

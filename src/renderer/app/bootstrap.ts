@@ -1,5 +1,7 @@
 import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
 import { refreshAccounts } from '../accounts/refresh-accounts.ts'
+import { listenForAgentEvents, loadAgentState } from '../agents/agent-state.ts'
+import { serveAgentTools } from '../agents/serve-tools.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
@@ -15,7 +17,7 @@ import { recategorizeCache } from '../store/recategorize-cache.ts'
 import { startBackfill } from '../sync/backfill.ts'
 import { finishHeldMoves } from '../sync/move-messages.ts'
 import { syncAll } from '../sync/sync-all.ts'
-import { refreshMail, syncSentFolders } from '../sync/sync-folders.ts'
+import { refreshUnasked, syncSentFolders } from '../sync/sync-folders.ts'
 import { startSyncSchedule } from '../sync/sync-schedule.ts'
 import { listenForAppCommands } from './commands/desktop-commands.ts'
 import { trackFullScreen } from './full-screen.ts'
@@ -35,6 +37,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
     listenForUpdateEvents(),
+    listenForAgentEvents(),
     listenForRefusedCopies(),
     trackFullScreen(desktop)
   ]
@@ -42,7 +45,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
 
   // All of it settles before a failure is reported, or the first sync would see no accounts.
-  const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState()])
+  const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState(), loadAgentState()])
   const failed = loads.find((load) => load.status === 'rejected')
   if (!failed) await forgetRemovedAccounts()
   try {
@@ -57,6 +60,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     console.error('[pelliwick] Could not finish the moves of the last run.', error)
   })
   setReady(true)
+  stops.push(serveAgentTools())
   stops.push(startCalendarSync())
 
   let stopped = false
@@ -64,7 +68,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   void syncing.finally(() => {
     if (!stopped) stops.push(startBackfill())
   })
-  stops.push(startSyncSchedule(refreshMail))
+  stops.push(startSyncSchedule(refreshUnasked))
 
   return () => {
     stopped = true

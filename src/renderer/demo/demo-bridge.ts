@@ -2,8 +2,10 @@ import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/account
 import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
+import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
 import { createDemoAiAccount } from './demo-ai-account.ts'
+import { createUnavailableAgents } from './demo-agents.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
@@ -42,24 +44,7 @@ export function createDemoBridge(): Bridge {
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
     sync: createDemoSync(aiAccount.getAccount),
-    agents: {
-      getState: async () => ({
-        enabled: false,
-        url: '',
-        status: { phase: 'off' },
-        tokenHint: '',
-        clients: [],
-        activity: []
-      }),
-      setEnabled: notInPreview,
-      resetToken: notInPreview,
-      changePort: notInPreview,
-      copyConnection: notInPreview,
-      onStateChange: noEvents,
-      serve: nothing,
-      onToolRequest: noEvents,
-      answer: nothing
-    },
+    agents: createUnavailableAgents(DEMO_AGENTS_MESSAGE),
     system: {
       async openExternal(url) {
         window.open(url, '_blank', 'noopener,noreferrer')

@@ -6,6 +6,7 @@ import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type ListRow, rowHasFiles } from '../mailbox/conversations.ts'
+import { useNow } from '../state/clock.ts'
 import { PointedRow } from './row-actions.tsx'
 import { type RowConversation, useRowConversation } from './row-conversation.ts'
 
@@ -177,5 +178,6 @@ export function FilesMark() {
 }
 
 export function Time({ date }: { readonly date: number }) {
+  useNow()
   return <span className="shrink-0 text-muted text-xs tabular-nums">{formatListTime(date)}</span>
 }

@@ -80,6 +80,7 @@ const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   inbox: page(async () => (await general()).InboxSettings),
   composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
   safety: page(async () => (await general()).SafetySettings),
+  agents: page(async () => (await import('../agents/agents-settings.tsx')).AgentsSettingsTab),
   // A language can be chosen for summaries and translations; there is nothing else that it changes.
   ...((isBuilt('ai-summaries') || isBuilt('translation')) && {
     language: page(async () => (await general()).LanguageSettings)

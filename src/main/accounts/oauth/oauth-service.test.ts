@@ -108,6 +108,7 @@ test.each([
   ['a refresh token', drop('refresh_token'), {}, 'Offline mail access was not granted.'],
   ['an identity', drop('id_token'), {}, 'The provider did not return a sign-in identity.'],
   ['a real identity', change({ id_token: 'e30.e30.e30' }), {}, UNVERIFIED],
+  ['a clock that is nearly right', drop(), { nbf: Date.now() / 1000 + 3600 }, "Check this computer's date and time."],
   ['a verified address', drop(), { email_verified: false }, UNVERIFIED],
   ['the right nonce', drop(), { nonce: 'another' }, UNVERIFIED],
   ['an address', drop(), { email: 'ann' }, 'The provider did not return a mailbox address.'],
@@ -205,6 +206,20 @@ test.each([
   })
   await expect(oauth.getAccessToken('a')).rejects.toThrow('The account authorization changed. Please try again.')
   expect(secrets.get('account:a:oauth')).toBe(stored)
+})
+
+test('a refused token is replaced once, and a new one that can’t be stored is used all the same', async () => {
+  const oauth = service()
+  const { accessToken } = await connected(oauth, 9e15)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(secrets, 'set').mockImplementation(() => {
+    throw new Error('No space left on device')
+  })
+  const requests = provider.tokenRequests.length
+  const renewed = await oauth.getAccessToken('a', accessToken)
+  expect(renewed).not.toBe(accessToken)
+  expect([await oauth.getAccessToken('a', accessToken), await oauth.getAccessToken('a')]).toEqual([renewed, renewed])
+  expect(provider.tokenRequests.length).toBe(requests + 1)
 })
 
 test('a revoked or outdated grant asks for a new sign-in', async () => {

@@ -59,7 +59,10 @@ export class OAuthService {
   }
 
   /** Signs a mailbox in; `complete` accepts the grant and its result is the answer. */
-  async connect<Result>({ provider, email }: OAuthConnectInput, complete: CompleteSignIn<Result>): Promise<Result> {
+  async connect<Result>(
+    { provider, email, accountId }: OAuthConnectInput,
+    complete: CompleteSignIn<Result>
+  ): Promise<Result> {
     if (this.browser.running) throw new UserFacingError(BUSY_MESSAGE)
     const client = this.config.get(provider)
     if (!client) {
@@ -83,7 +86,15 @@ export class OAuthService {
         texts: MAILBOX_TEXT,
         failureMessage: 'Could not complete sign-in. Check your internet connection and authorization settings.',
         finish: async (response, nonce, signal) => {
-          const received = { provider, client, response, nonce, typedEmail: email, now: this.now() }
+          const received = {
+            provider,
+            client,
+            response,
+            nonce,
+            typedEmail: email,
+            reconnecting: accountId !== undefined,
+            now: this.now()
+          }
           const grant = await acceptGrant(received, this.verifyIdentity)
           if (signal.aborted) throw new UserFacingError(SIGN_IN_CANCELLED)
           return complete(grant, signal)
@@ -136,8 +147,8 @@ export class OAuthService {
     this.tokens.invalidate(accountId)
   }
 
-  getAccessToken(accountId: string): Promise<string> {
-    return this.tokens.get(accountId)
+  getAccessToken(accountId: string, refused?: string): Promise<string> {
+    return this.tokens.get(accountId, refused)
   }
 
   readTokens(accountId: string): OAuthTokens | null {
@@ -173,7 +184,8 @@ export class OAuthService {
     const { clientId, tenant } = client
     try {
       await this.verifyIdentity({ provider: 'gmail', idToken: identity.idToken, clientId, tenant, nonce })
-    } catch {
+    } catch (error) {
+      if (isUserFacingError(error)) throw error
       throw new UserFacingError('The Google sign-in could not be verified. Please try again.')
     }
     return identity

@@ -9,7 +9,7 @@ import { getBridge } from '../../state/bridge.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
-import { refreshMail } from '../../sync/sync-folders.ts'
+import { refreshMail, refreshUnasked } from '../../sync/sync-folders.ts'
 import { focusSearch, runMailKey, takesMailKey } from './mail-keys.ts'
 import { isDialogOrMenuOpen } from './on-screen.ts'
 
@@ -44,14 +44,15 @@ const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
 const WELCOME_COMMANDS = ['settings', 'keyboard-shortcuts', 'add-account']
 
 /** The menus' own commands, by what the main process calls them. */
-const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command' | 'open-mail'>, string>> = {
-  'new-message': 'compose',
-  'open-settings': 'settings',
-  'show-shortcuts': 'keyboard-shortcuts',
-  'toggle-sidebar': 'toggle-sidebar',
-  'toggle-assistant': 'toggle-assistant',
-  'focus-search': 'search'
-}
+const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command' | 'open-mail' | 'resumed'>, string>> =
+  {
+    'new-message': 'compose',
+    'open-settings': 'settings',
+    'show-shortcuts': 'keyboard-shortcuts',
+    'toggle-sidebar': 'toggle-sidebar',
+    'toggle-assistant': 'toggle-assistant',
+    'focus-search': 'search'
+  }
 
 export async function runDesktopCommand(name: string): Promise<void> {
   if (isDialogOrMenuOpen() || (isWelcomeShown() && !WELCOME_COMMANDS.includes(name))) return
@@ -62,6 +63,8 @@ export async function runDesktopCommand(name: string): Promise<void> {
 
 export async function runAppCommand(command: AppCommand): Promise<void> {
   if (command.type === 'open-mail') await openNotifiedMail(command.mailId)
+  // Mail is due whatever dialog was left open.
+  else if (command.type === 'resumed') await refreshUnasked()
   else await runDesktopCommand(command.type === 'desktop-command' ? command.command : APP_COMMANDS[command.type])
 }
 
