@@ -8,7 +8,6 @@ export const NOT_YET = [
   'view:label',
   'smart-labels',
   'assistant',
-  'ai-summaries',
   'ai-writing',
   'translation',
   'text-selection',

@@ -17,7 +17,7 @@ export interface PromptPart {
   readonly truncated: boolean
 }
 
-const MAX_BODY_CHARS = 60_000
+export const MAX_BODY_CHARS = 60_000
 const MAX_UNTRUSTED_CHARS = 80_000
 const TRUNCATION_MARKER = '[truncated]'
 

@@ -7,6 +7,7 @@ import { createDemoAccounts } from './demo-accounts.ts'
 import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createUnavailableAgents } from './demo-agents.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
+import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
 
@@ -20,16 +21,17 @@ const notInPreview = async (): Promise<never> => {
 
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
+  const seedTime = Date.now()
   const accounts = createDemoAccounts()
   const aiAccount = createDemoAiAccount(accounts.list)
   return {
     platform: 'web-demo',
     accounts: { ...accounts, ...createOAuthSettings() },
-    mail: createDemoMail(Date.now()),
+    mail: createDemoMail(seedTime),
     ai: {
       ...aiAccount,
       onAccountChange: noEvents,
-      digest: notInPreview,
+      digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
       translate: notInPreview,
       editText: notInPreview,

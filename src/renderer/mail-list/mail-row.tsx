@@ -1,7 +1,9 @@
 import { Paperclip, Pin, Star } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
+import { useAiSummary } from '../insights/ai-summaries.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { formatListTime } from '../kit/formats.ts'
+import { SparkleIcon } from '../kit/icons.tsx'
 import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
@@ -124,6 +126,7 @@ function TwoLines({ message, conversation, checked = false, selectMode, outgoing
 
 function OneLine({ message, conversation, checked = false, selectMode, outgoing = false }: LayoutProps) {
   const { seen } = message.flags
+  const summary = useAiSummary(message.id)?.[0]
   return (
     <>
       {selectMode ? <CheckMark checked={checked} /> : !seen && <UnreadDot className="top-5" />}
@@ -132,13 +135,25 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
         <RowNames {...conversation} seen={seen} />
       </span>
       <span className={`min-w-0 flex-1 truncate ${seen ? 'text-muted' : 'font-medium'}`}>
-        {conversation.subject || '(no subject)'}
+        {summary === undefined ? conversation.subject || '(no subject)' : <SummaryLine text={summary} />}
       </span>
       <Flags row={message} />
       {rowHasFiles(message) && <FilesMark />}
       <span className="w-[72px] shrink-0 text-right">
         <Time date={message.date} />
       </span>
+    </>
+  )
+}
+
+/** The sparkle tells the AI's words from the sender's. */
+export function SummaryLine({ text }: { readonly text: string }) {
+  return (
+    <>
+      <span className="mr-1.5 inline-block align-[-1px] text-accent">
+        <SparkleIcon size={12} />
+      </span>
+      {text}
     </>
   )
 }

@@ -14,7 +14,6 @@ import {
   Tags
 } from 'lucide-react'
 import { type ComponentType, lazy, Suspense } from 'react'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../kit/dialog.tsx'
 import { SettingsPage } from '../kit/settings-widgets.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
@@ -80,11 +79,8 @@ const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   inbox: page(async () => (await general()).InboxSettings),
   composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
   safety: page(async () => (await general()).SafetySettings),
+  language: page(async () => (await general()).LanguageSettings),
   agents: page(async () => (await import('../agents/agents-settings.tsx')).AgentsSettingsTab),
-  // A language can be chosen for summaries and translations; there is nothing else that it changes.
-  ...((isBuilt('ai-summaries') || isBuilt('translation')) && {
-    language: page(async () => (await general()).LanguageSettings)
-  }),
   shortcuts: page(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
   advanced: page(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab),
   about: page(async () => (await import('./about-page.tsx')).AboutSettingsTab)
