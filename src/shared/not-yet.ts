@@ -10,7 +10,7 @@ export const NOT_YET = [
   'assistant',
   'ai-writing',
   'translation',
-  'text-selection',
+  'text-selection'
 ] as const
 
 export type Unbuilt = (typeof NOT_YET)[number]
