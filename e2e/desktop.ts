@@ -74,6 +74,8 @@ export interface LaunchOptions {
   readonly env?: Readonly<Record<string, string>>
   /** Another program's folder, in place of the application's. */
   readonly program?: string
+  /** With an AI service, leaves the welcome screen and the offer to sign in as a new user meets them. */
+  readonly newUser?: boolean
 }
 
 export interface Launched {
@@ -84,7 +86,12 @@ export interface Launched {
 }
 
 /** Starts the built program and attaches to its page. */
-export async function launch({ userData, env = {}, program: app = root }: LaunchOptions = {}): Promise<Launched> {
+export async function launch({
+  userData,
+  env = {},
+  program: app = root,
+  newUser = false
+}: LaunchOptions = {}): Promise<Launched> {
   const folder = userData ?? mkdtempSync(join(tmpdir(), 'pelliwick-e2e-'))
   const portFile = [join(folder, 'Chromium', 'DevToolsActivePort'), join(folder, 'DevToolsActivePort')]
   for (const file of portFile) rmSync(file, { force: true })
@@ -115,6 +122,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const page = await waitFor('the page', () => findPage(browser))
     await page.waitForLoadState()
+    if (env.PELLIWICK_API_URL && !newUser) await declineAiAccount(page)
     let current = page
     const nextPage = async () => {
       current = await waitFor('a new page', () => findPage(browser, current), NEW_PAGE_TIMEOUT_MS)
@@ -182,6 +190,15 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
     await kill()
     throw new Error(`${error instanceof Error ? error.message : error}\n${log}`, { cause: error })
   }
+}
+
+async function declineAiAccount(page: Page): Promise<void> {
+  await page.evaluate(() => localStorage.setItem('pelliwick-mailbox-sign-in-prompt', 'off'))
+  const skip = page.getByRole('button', { name: 'Skip for now' })
+  await waitFor('the welcome screen to go', async () => {
+    if (await skip.isVisible()) await skip.click()
+    return page.evaluate(() => localStorage.getItem('pelliwick-onboarding-seen'))
+  })
 }
 
 /** The test's side of what `control.cjs` does in the program. */

@@ -9,10 +9,8 @@ export const NOT_YET = [
   'smart-labels',
   'assistant',
   'ai-writing',
-  'ai-account',
   'translation',
-  'text-selection',
-  'welcome'
+  'text-selection'
 ] as const
 
 export type Unbuilt = (typeof NOT_YET)[number]

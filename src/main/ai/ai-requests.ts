@@ -2,7 +2,6 @@ import { IPC } from '../../bridge/channels.ts'
 import { NO_ARGUMENTS } from '../requests/arguments.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { ACCOUNT_PAYLOADS } from './account/account-payloads.ts'
-import { signIn, signOut } from './account/sign-in.ts'
 import type { AiService } from './ai-service.ts'
 import { register } from './register-request.ts'
 import { serviceDigest } from './tasks/digest.ts'
@@ -11,8 +10,6 @@ import { TASK_PAYLOADS } from './tasks/task-payloads.ts'
 
 export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
   register(ipc, IPC.aiGetAccount, NO_ARGUMENTS, () => ai.getAccount())
-  register(ipc, IPC.aiSignIn, ACCOUNT_PAYLOADS.signIn, ([credentials]) => signIn(ai, credentials))
-  register(ipc, IPC.aiSignOut, NO_ARGUMENTS, () => signOut(ai))
   register(ipc, IPC.aiSetOwnKey, ACCOUNT_PAYLOADS.setOwnKey, ([input]) => ai.setOwnKey(input))
   register(ipc, IPC.aiRemoveOwnKey, NO_ARGUMENTS, () => ai.removeOwnKey())
 

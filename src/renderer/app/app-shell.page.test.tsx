@@ -29,6 +29,7 @@ const unread = async () => (await db.messages.toArray()).filter(({ flags }) => !
 
 let root: Root
 beforeEach(async () => {
+  ui().dismissOnboarding()
   await clearDatabase()
   await putMessages(
     db,

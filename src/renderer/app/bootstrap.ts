@@ -2,6 +2,7 @@ import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
 import { refreshAccounts } from '../accounts/refresh-accounts.ts'
 import { listenForAgentEvents, loadAgentState } from '../agents/agent-state.ts'
 import { serveAgentTools } from '../agents/serve-tools.ts'
+import { loadAiAccount } from '../ai-account/load-ai-account.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
@@ -44,8 +45,10 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     trackFullScreen(desktop)
   ]
   void markGraphicsCard(desktop)
-  void bridge.ai.getAccount().then(setAi)
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
+
+  // Mail doesn't wait for the AI service; only the welcome screen does.
+  void loadAiAccount()
 
   // All of it settles before a failure is reported, or the first sync would see no accounts.
   const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState(), loadAgentState()])

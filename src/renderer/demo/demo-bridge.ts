@@ -5,6 +5,7 @@ import type { OAuthProvider } from '../../shared/providers.ts'
 import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
 import { createUnavailableAgents } from './demo-agents.ts'
+import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
@@ -21,35 +22,14 @@ const notInPreview = async (): Promise<never> => {
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
   const seedTime = Date.now()
+  const accounts = createDemoAccounts()
+  const aiAccount = createDemoAiAccount(accounts.list)
   return {
     platform: 'web-demo',
-    accounts: { ...createDemoAccounts(), ...createOAuthSettings() },
+    accounts: { ...accounts, ...createOAuthSettings() },
     mail: createDemoMail(seedTime),
     ai: {
-      getAccount: async () => ({ signedIn: false }),
-      signIn: notInPreview,
-      signUp: notInPreview,
-      confirmSignUp: notInPreview,
-      requestPasswordReset: notInPreview,
-      resetPassword: notInPreview,
-      changePassword: notInPreview,
-      googleOptions: async () => ({ available: false, mailbox: null }),
-      signInWithGoogle: notInPreview,
-      linkGoogle: notInPreview,
-      cancelGoogle: nothing,
-      setPasswordWithGoogle: notInPreview,
-      mailboxOptions: async () => ({ available: false, mailboxes: [] }),
-      signInWithMailbox: notInPreview,
-      confirmMailboxCode: notInPreview,
-      cancelMailbox: nothing,
-      signOut: async () => ({ signedIn: false }),
-      setOwnKey: notInPreview,
-      removeOwnKey: async () => ({ signedIn: false }),
-      getBilling: async () => ({ available: false }),
-      checkPromo: notInPreview,
-      subscribe: notInPreview,
-      buyCredits: notInPreview,
-      manageSubscription: notInPreview,
+      ...aiAccount,
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
@@ -64,8 +44,8 @@ export function createDemoBridge(): Bridge {
       cancelAssistant: nothing,
       onAssistantEvent: noEvents
     },
-    calendars: createDemoCalendars(Date.now, async () => ({ signedIn: false })),
-    sync: createDemoSync(async () => ({ signedIn: false })),
+    calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
+    sync: createDemoSync(aiAccount.getAccount),
     agents: createUnavailableAgents(DEMO_AGENTS_MESSAGE),
     system: {
       async openExternal(url) {

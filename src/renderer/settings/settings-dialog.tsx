@@ -74,6 +74,7 @@ const general = () => import('./general-pages.tsx')
 /** A tab without a page doesn't show. */
 const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   accounts: page(async () => (await import('../accounts/accounts-settings.tsx')).AccountsSettingsTab),
+  subscription: page(async () => (await import('../ai-account/settings/ai-settings-tab.tsx')).AiSettingsTab),
   notifications: page(async () => (await general()).NotificationSettings),
   inbox: page(async () => (await general()).InboxSettings),
   composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
