@@ -6,7 +6,7 @@ import { promoFor, useBilling, useCredits } from './billing-store.ts'
 import { grouped, moneyLabel } from './labels.ts'
 import { PLAN_BUTTON } from './plan-offer-action.tsx'
 import { RegularPrice, Spinner } from './plan-parts.tsx'
-import { PENDING_NOTES, startPurchase } from './purchase.ts'
+import { PENDING_NOTES, useBuy } from './purchase.ts'
 
 export function ExtraCredits({ account }: { readonly account: SignedInAccount }) {
   const { balance, packs } = useCredits() ?? { balance: account.ownKey ? 0 : (account.quota?.credits ?? 0), packs: [] }
@@ -39,6 +39,7 @@ export function ExtraCredits({ account }: { readonly account: SignedInAccount })
 
 function CreditPackCard({ pack, promo }: { readonly pack: CreditPack; readonly promo: Promo | null }) {
   const busy = useBilling(({ busy }) => busy)
+  const buy = useBuy()
   const opening = busy?.action === 'credits' && busy.pack === pack.id
   const deal = promo?.packs?.find(({ id }) => id === pack.id)
   const name = `${grouped(pack.tokens)} AI tokens`
@@ -62,7 +63,7 @@ function CreditPackCard({ pack, promo }: { readonly pack: CreditPack; readonly p
         aria-label={`Buy ${name}`}
         disabled={busy !== null}
         whileTap={{ scale: busy ? 1 : 0.97 }}
-        onClick={() => void startPurchase({ action: 'credits', pack: pack.id })}
+        onClick={() => buy({ action: 'credits', pack: pack.id })}
         className={`${PLAN_BUTTON} bg-accent-soft text-accent-ink`}
       >
         {opening && <Spinner />}

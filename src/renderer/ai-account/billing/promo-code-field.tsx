@@ -1,3 +1,4 @@
+import { useRequest } from '../../state/use-request.ts'
 import { Ticket, X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import type { Promo } from '../../../bridge/ai.ts'
@@ -50,11 +51,13 @@ function HeldPromo({ promo, canSubscribe }: { readonly promo: Promo; readonly ca
 
 function PromoForm({ onDone }: { readonly onDone: () => void }) {
   const [text, setText] = useState('')
-  const checking = useBilling(({ checking }) => checking)
+  const { busy: checking, run } = useRequest()
   const promoError = useBilling(({ promoError }) => promoError)
   const apply = async (event: FormEvent) => {
     event.preventDefault()
-    if (await applyPromo(text)) onDone()
+    await run(async () => {
+      if (await applyPromo(text)) onDone()
+    })
   }
   const cancel = () => {
     clearPromo()
