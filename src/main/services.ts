@@ -4,6 +4,7 @@ import { IPC } from '../bridge/channels.ts'
 import { registerSyncIpc } from './account-sync/sync-requests.ts'
 import { createAgentAccess } from './agents/agent-requests.ts'
 import type { AgentService } from './agents/agent-service.ts'
+import { registerAiAccountIpc } from './ai/account/account-requests.ts'
 import { registerAiIpc } from './ai/ai-requests.ts'
 import { AiService } from './ai/ai-service.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
@@ -76,6 +77,7 @@ export function registerServices({ ipc, windows, sends, prepareForInstall }: Sur
     announce: (account) => sendToAllWindows(IPC.aiAccountEvent, account)
   })
   registerAiIpc(ipc, ai)
+  registerAiAccountIpc(ipc, ai, mail, (url) => shell.openExternal(url))
 
   const calendars = new CalendarService({
     store: new JsonStore(userDataPath('calendars.json'), { calendars: [] }),

@@ -2,9 +2,11 @@ import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
 import { refreshAccounts } from '../accounts/refresh-accounts.ts'
 import { listenForAgentEvents, loadAgentState } from '../agents/agent-state.ts'
 import { serveAgentTools } from '../agents/serve-tools.ts'
+import { loadAiAccount } from '../ai-account/load-ai-account.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
+import { startAutoDigests } from '../insights/auto-digests.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -36,6 +38,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   const stops = [
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
+    startAutoDigests(),
     listenForUpdateEvents(),
     listenForAgentEvents(),
     listenForRefusedCopies(),
@@ -43,6 +46,9 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   ]
   void markGraphicsCard(desktop)
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
+
+  // Mail doesn't wait for the AI service; only the welcome screen does.
+  void loadAiAccount()
 
   // All of it settles before a failure is reported, or the first sync would see no accounts.
   const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState(), loadAgentState()])
