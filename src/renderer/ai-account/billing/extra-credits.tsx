@@ -1,4 +1,3 @@
-import { motion } from 'motion/react'
 import type { CreditPack, Promo, SignedInAccount } from '../../../bridge/ai.ts'
 import { SparkleIcon } from '../../kit/icons.tsx'
 import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'
@@ -58,17 +57,16 @@ function CreditPackCard({ pack, promo }: { readonly pack: CreditPack; readonly p
         </p>
         {promo && deal && <p className="text-muted text-xs">With {promo.code}</p>}
       </div>
-      <motion.button
+      <button
         type="button"
         aria-label={`Buy ${name}`}
         disabled={busy !== null}
-        whileTap={{ scale: busy ? 1 : 0.97 }}
         onClick={() => buy({ action: 'credits', pack: pack.id })}
         className={`${PLAN_BUTTON} bg-accent-soft text-accent-ink`}
       >
         {opening && <Spinner />}
         {opening ? 'Opening Stripe…' : 'Buy'}
-      </motion.button>
+      </button>
     </article>
   )
 }

@@ -10,7 +10,7 @@ import { Spinner, TIER_VISUAL } from './plan-parts.tsx'
 import { PENDING_NOTES, useBuy } from './purchase.ts'
 import type { OfferedPlan } from './use-plan-offers.ts'
 
-export const PLAN_BUTTON = `relative flex h-9 w-full items-center justify-center gap-1.5 overflow-hidden whitespace-nowrap rounded-full px-2 font-medium text-[13px] disabled:opacity-60 forced-colors:border ${FOCUS_RING}`
+export const PLAN_BUTTON = `relative flex h-9 w-full items-center justify-center gap-1.5 overflow-hidden whitespace-nowrap rounded-full px-2 font-medium text-[13px] transition-[scale] disabled:opacity-60 motion-safe:enabled:active:scale-97 forced-colors:border ${FOCUS_RING}`
 
 interface PlanOfferActionProps {
   readonly offer: OfferedPlan
@@ -46,7 +46,6 @@ export function PlanOfferAction({
         aria-label={kind === 'subscribe' || kind === 'switch' ? `${label}: ${AI_PLAN_LABELS[plan]}` : undefined}
         disabled={busy !== null}
         whileHover={{ scale: busy ? 1 : 1.015 }}
-        whileTap={{ scale: busy ? 1 : 0.97 }}
         transition={{ type: 'spring', stiffness: 500, damping: 30 }}
         onClick={(event) => {
           event.stopPropagation()

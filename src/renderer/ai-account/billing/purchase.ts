@@ -1,9 +1,9 @@
-import { useRequest } from '../../state/use-request.ts'
 import { singleFlight } from '../../../shared/single-flight.ts'
 import { useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
+import { useRequest } from '../../state/use-request.ts'
 import {
   billingOf,
   clearPromo,
