@@ -40,7 +40,7 @@ export function HourGrid(props: GridProps) {
   }
 
   return (
-    <div ref={scrollArea} style={{ scrollPaddingLeft: GUTTER }} className="isolate min-h-0 flex-1 overflow-auto">
+    <div ref={scrollArea} style={{ scrollPaddingLeft: GUTTER }} className="isolate min-h-0 flex-1 overflow-auto [overflow-anchor:none]">
       <div className={isWeek ? 'min-w-[720px]' : 'min-w-[260px]'}>
         <div ref={header} className="sticky top-0 z-20 border-line border-b-[0.5px] bg-canvas">
           <DayButtons {...props} />

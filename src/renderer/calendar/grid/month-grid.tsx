@@ -18,7 +18,7 @@ export function MonthGrid({ days, ...props }: GridProps) {
   return (
     <div data-roving className="min-h-0 flex-1 overflow-auto">
       <div
-        style={{ gridTemplateRows: `32px repeat(${weeks}, minmax(min-content, 1fr))` }}
+        style={{ gridTemplateRows: `32px repeat(${weeks}, auto)` }}
         className="grid min-h-full min-w-[560px] grid-cols-7"
       >
         {days.slice(0, 7).map(({ day }) => (

@@ -86,10 +86,9 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
           ? `${calendar.name} · ${calendar.host}`
           : 'Subscribe to a calendar by its address, such as one from Google Calendar.'
       }
-      className="w-[min(540px,92vw)]"
     >
-      <form onSubmit={(event) => void submit(event)} className="overflow-y-auto px-7 pb-6">
-        <fieldset disabled={saving} className="flex min-w-0 flex-col gap-4">
+      <form onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-col">
+        <fieldset disabled={saving} className="flex min-h-0 min-w-0 flex-col gap-4 overflow-y-auto px-7">
           <SettingsField label={texts.address}>
             <input
               ref={address}
@@ -127,20 +126,22 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
             your Pelliwick account, your calendars sync to your other devices. Subscribed calendars are read-only here
             and update every 30 minutes.
           </p>
+        </fieldset>
+        <div className="flex flex-col gap-4 px-7 pt-4 pb-6">
           {error && (
             <p role="alert" className={errorNote}>
               {error}
             </p>
           )}
           <div className="flex justify-end gap-2">
-            <button type="button" onClick={onClose} className={secondaryButton}>
+            <button type="button" disabled={saving} onClick={onClose} className={secondaryButton}>
               Cancel
             </button>
-            <button type="submit" disabled={!calendar && !hasUrl} className={primaryButton}>
+            <button type="submit" disabled={saving || (!calendar && !hasUrl)} className={primaryButton}>
               {saving ? texts.busy : texts.submit}
             </button>
           </div>
-        </fieldset>
+        </div>
       </form>
     </Dialog>
   )
