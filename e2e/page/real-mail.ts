@@ -4,8 +4,8 @@ import { type Bridge, createBridge } from '../../src/bridge/bridge.ts'
 import type { RequestChannel } from '../../src/bridge/channels.ts'
 import { createDemoBridge } from '../../src/renderer/demo/demo-bridge.ts'
 import { useApp } from '../../src/renderer/state/app.ts'
+import type { LabelChange } from '../../src/shared/gmail-labels.ts'
 import type { MailAccount } from '../../src/shared/mail-account.ts'
-import type { LabelChange } from '../servers/gmail.ts'
 import type { PageRequest, ServerWishes } from '../servers/page-back-end.ts'
 
 const wire = createWire({
@@ -107,7 +107,8 @@ export function gmailMailbox({ email }: MailAccount) {
     add: (mail: TestMail, labels: readonly string[] = ['INBOX', 'UNREAD']) =>
       wish('gmail:add', email, sourceOf(mail), { labels }),
     changeLabels: (id: string, change: LabelChange) => wish('gmail:change-labels', email, id, change),
-    delete: (id: string) => wish('gmail:delete', email, id)
+    delete: (id: string) => wish('gmail:delete', email, id),
+    forgetHistory: () => wish('gmail:forget-history', email)
   }
 }
 

@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto'
+import type { LabelChange } from '../../src/shared/gmail-labels.ts'
 import type { Names } from './names.ts'
 import { startSecureServer } from './secure-server.ts'
 
@@ -32,11 +34,8 @@ export interface GmailMailbox {
   deleteLabel(id: string): void
   /** Gmail keeps a mailbox's history for about a week. */
   forgetHistory(): void
-}
-
-export interface LabelChange {
-  readonly addLabelIds?: readonly string[]
-  readonly removeLabelIds?: readonly string[]
+  /** From now on the message's source is refused with this status. */
+  refuseSource(id: string, status: number): void
 }
 
 export interface GmailServer {
@@ -46,6 +45,12 @@ export interface GmailServer {
   readonly interceptors: ((request: Request, path: string) => Response | Promise<Response> | undefined)[]
   /** "GET /messages?labelIds=INBOX", oldest first. */
   readonly requests: string[]
+  /** From now on one request in so many is answered with 503; 0 ends that. */
+  stumble(oneIn: number): void
+  /** The next request is answered with 429. */
+  limitOnce(): void
+  /** The requests that were refused in one of these two ways. */
+  readonly stumbled: string[]
   stop(): Promise<void>
 }
 
@@ -61,6 +66,9 @@ export async function startGmail(ownerOf: (accessToken: string) => string | unde
   const mailboxes = new Map<string, Mailbox>()
   const requests: string[] = []
   const interceptors: GmailServer['interceptors'] = []
+  const stumbled: string[] = []
+  let stumblesEvery = 0
+  let limitsNext = false
   const mailbox = (email: string): Mailbox => {
     const name = email.toLowerCase()
     const found = mailboxes.get(name) ?? new Mailbox(email)
@@ -71,18 +79,33 @@ export async function startGmail(ownerOf: (accessToken: string) => string | unde
   const server = await startSecureServer(async (request) => {
     const url = new URL(request.url)
     const path = url.pathname.replace(/^\/upload/, '').replace(USER_PATH, '')
-    requests.push(`${request.method} ${path}${url.search}`)
+    const line = `${request.method} ${path}${url.search}`
+    const count = requests.push(line)
     const intercepted = await interceptors[0]?.(request, path)
     if (intercepted) return intercepted
+
+    if (limitsNext || count % stumblesEvery === 0) {
+      const answer = limitsNext ? refusal(429, 'rateLimitExceeded') : refusal(503, 'backendError')
+      limitsNext = false
+      stumbled.push(line)
+      return answer
+    }
 
     const owner = ownerOf(request.headers.get('Authorization')?.replace('Bearer ', '') ?? '')
     if (owner === undefined) return refusal(401)
     const own = mailbox(owner)
     if (path === '/messages/send') {
-      const { raw, threadId } = await readSent(request, url.pathname.startsWith('/upload'))
-      for (const recipient of recipientsOf(raw)) mailboxes.get(recipient)?.add(withoutBcc(raw))
-      const id = own.add(raw, { labels: ['SENT'], ...(threadId && { threadId }) })
-      return Response.json({ id, threadId: own.messages.get(id)?.threadId, labelIds: ['SENT'] })
+      const { raw: given, threadId } = await readSent(request, url.pathname.startsWith('/upload'))
+      if (threadId !== undefined && !own.messages.values().some((message) => message.threadId === threadId)) {
+        return refusal(404, 'notFound')
+      }
+      const raw = withNewMessageId(given)
+      const receivers = new Set(recipientsOf(raw).map((recipient) => mailboxes.get(recipient)))
+      // Mail to oneself is one message with both labels.
+      const labels = receivers.delete(own) ? ['SENT', 'INBOX', 'UNREAD'] : ['SENT']
+      for (const receiver of receivers) receiver?.add(withoutBcc(raw))
+      const id = own.add(raw, { labels, ...(threadId && { threadId }) })
+      return Response.json({ id, threadId: own.messages.get(id)?.threadId, labelIds: labels })
     }
     return own.answer(path, url.searchParams, request.method === 'POST' ? await readBody(request) : {})
   })
@@ -91,6 +114,13 @@ export async function startGmail(ownerOf: (accessToken: string) => string | unde
     mailbox,
     interceptors,
     requests,
+    stumbled,
+    stumble(oneIn) {
+      stumblesEvery = oneIn
+    },
+    limitOnce() {
+      limitsNext = true
+    },
     stop: () => server.stop()
   }
 }
@@ -111,6 +141,7 @@ class Mailbox implements GmailMailbox {
   readonly messages = new Map<string, GmailStoredMessage>()
   private readonly email: string
   private readonly userLabels = new Map<string, string>()
+  private readonly refusedSources = new Map<string, number>()
   private history: HistoryEntry[] = []
   private historyId = 1000
   private oldestHistoryId = 1000
@@ -166,22 +197,30 @@ class Mailbox implements GmailMailbox {
     this.oldestHistoryId = ++this.historyId
   }
 
+  refuseSource(id: string, status: number): void {
+    this.refusedSources.set(id, status)
+  }
+
   answer(path: string, query: URLSearchParams, body: Body): Response {
     if (path === '/profile') return Response.json({ emailAddress: this.email, historyId: String(this.historyId) })
     if (path === '/labels') return Response.json({ labels: this.labels() })
     if (path === '/history') return this.changes(query)
     if (path === '/messages') return this.list(query)
     if (path === '/messages/batchModify') {
-      for (const id of body.ids ?? []) this.changeLabels(id, body)
+      const { ids = [], addLabelIds = [], removeLabelIds = [] } = body
+      const changeable = (label: string) =>
+        this.userLabels.has(label) || (SYSTEM_LABELS.includes(label) && label !== 'SENT' && label !== 'DRAFT')
+      if (ids.length > 1000 || ![...addLabelIds, ...removeLabelIds].every(changeable))
+        return refusal(400, 'invalidArgument')
+      for (const id of ids) this.changeLabels(id, body)
       return new Response(null, { status: 204 })
     }
-    const [, , id = '', action] = path.split('/')
+    const [, , id = ''] = path.split('/')
     const message = this.messages.get(id)
     if (!message) return refusal(404, 'notFound')
-    if (action === 'trash') this.changeLabels(id, { addLabelIds: ['TRASH'], removeLabelIds: ['INBOX'] })
-    if (action === 'untrash') this.changeLabels(id, { removeLabelIds: ['TRASH'] })
-    if (action === 'modify') this.changeLabels(id, body)
-    return Response.json(this.describe(this.messages.get(id) ?? message, query.get('format')))
+    const refusedWith = query.get('format') === 'raw' ? this.refusedSources.get(id) : undefined
+    if (refusedWith !== undefined) return refusal(refusedWith, 'failedPrecondition')
+    return Response.json(this.describe(message, query.get('format')))
   }
 
   private record(event: string, id: string, labelIds?: readonly string[]): void {
@@ -211,19 +250,26 @@ class Mailbox implements GmailMailbox {
   }
 
   private list(query: URLSearchParams): Response {
-    const [label, search] = [query.get('labelIds'), query.get('q') ?? '']
+    const [wanted, search] = [query.getAll('labelIds'), query.get('q') ?? '']
     const seconds = (word: string) => Number(new RegExp(`${word}:(\\d+)`).exec(search)?.[1] ?? Number.NaN) * 1000
     const [after, before] = [seconds('after'), seconds('before')]
     const matches = [...this.messages.values()].filter(
       ({ labels, receivedAt }) =>
-        (label === null || labels.has(label)) &&
+        wanted.every((label) => labels.has(label)) &&
         (query.get('includeSpamTrash') === 'true' || !THROWN_AWAY.some((each) => labels.has(each))) &&
         (!search.includes('is:unread') || labels.has('UNREAD')) &&
         !(receivedAt < after) &&
         !(receivedAt >= before)
     )
-    const newestFirst = matches.sort((a, b) => b.receivedAt - a.receivedAt || (a.id < b.id ? 1 : -1))
-    const { items, nextPageToken } = page(newestFirst, query)
+    // A token names a place in time, so that a walk skips nothing when mail above it leaves.
+    const placeOf = ({ receivedAt, id }: GmailStoredMessage) => `${String(receivedAt).padStart(16, '0')}-${id}`
+    const token = query.get('pageToken')
+    const rest = matches
+      .filter((message) => token === null || placeOf(message) < token)
+      .sort((a, b) => b.receivedAt - a.receivedAt || (a.id < b.id ? 1 : -1))
+    const items = rest.slice(0, Number(query.get('maxResults') ?? 100))
+    const last = items.at(-1)
+    const nextPageToken = last && items.length < rest.length && placeOf(last)
     return Response.json({
       ...(items.length > 0 && { messages: items.map(({ id, threadId }) => ({ id, threadId })) }),
       ...(nextPageToken && { nextPageToken }),
@@ -279,6 +325,12 @@ function recipientsOf(raw: Buffer): string[] {
   const headers = raw.toString('latin1').split('\r\n\r\n', 1)[0] ?? ''
   const fields = headers.replace(/\r\n[ \t]+/g, ' ').match(/^(?:To|Cc|Bcc):.*$/gim) ?? []
   return fields.flatMap((field) => field.match(/[^\s<>,:"]+@[^\s<>,"]+/g) ?? []).map((email) => email.toLowerCase())
+}
+
+/** Gmail may give what it sends a Message-ID of its own. */
+function withNewMessageId(raw: Buffer): Buffer {
+  const header = `Message-ID: <${randomUUID()}@mail.gmail.com>\r\n`
+  return Buffer.from(raw.toString('latin1').replace(/^Message-ID:.*\r\n(?:[ \t].*\r\n)*/im, header), 'latin1')
 }
 
 function withoutBcc(raw: Buffer): Buffer {

@@ -2,9 +2,10 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { nodeWire } from '../../host/wire.ts'
+import type { LabelChange } from '../../src/shared/gmail-labels.ts'
 import type { MailAccount } from '../../src/shared/mail-account.ts'
 import { type Dovecot, deliver, renumber } from './dovecot.ts'
-import { type GmailServer, type LabelChange, type NewGmailMessage, startGmail } from './gmail.ts'
+import { type GmailServer, type NewGmailMessage, startGmail } from './gmail.ts'
 import { type IdentityProvider, startIdentityProvider } from './identity-provider.ts'
 import type { MailBackEnd } from './mailbox.ts'
 import { routeNames } from './names.ts'
@@ -28,6 +29,7 @@ export interface ServerWishes {
   'gmail:add': (email: string, source: string, message: NewGmailMessage) => Promise<string>
   'gmail:change-labels': (email: string, id: string, change: LabelChange) => Promise<void>
   'gmail:delete': (email: string, id: string) => Promise<void>
+  'gmail:forget-history': (email: string) => Promise<void>
 }
 
 export interface PageRequest {
@@ -65,7 +67,8 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
     },
     'gmail:add': async (email, source, message) => (await gmailMailbox(email)).add(source, message),
     'gmail:change-labels': async (email, id, change) => (await gmailMailbox(email)).changeLabels(id, change),
-    'gmail:delete': async (email, id) => (await gmailMailbox(email)).delete(id)
+    'gmail:delete': async (email, id) => (await gmailMailbox(email)).delete(id),
+    'gmail:forget-history': async (email) => (await gmailMailbox(email)).forgetHistory()
   }
 
   const answer = async (incoming: IncomingMessage): Promise<string> => {

@@ -1,4 +1,5 @@
 import type { MailAddress } from '../shared/email-address.ts'
+import type { LabelChange } from '../shared/gmail-labels.ts'
 import type { CalendarInvite, MailFlags, MailFolder, MailMessage } from '../shared/mail-message.ts'
 import type { UidSet } from '../shared/uid-set.ts'
 
@@ -12,7 +13,10 @@ export interface SyncRequest {
   /** Cached messages whose flags the page wants read again. */
   readonly reconcileUids?: readonly number[]
   readonly gmailHistoryId?: string
+  /** Those that the minute's quota has no room for stay unanswered. */
   readonly reconcileGmailMessageIds?: readonly string[]
+  /** The page holds mail of the folder but has given up its cursor: it is answered as after a lost history. */
+  readonly gmailRelist?: true
   /** On the first sync of an inbox: unread mail from before this time is marked read on the server. */
   readonly markReadBefore?: number
 }
@@ -28,6 +32,18 @@ export interface GmailLabelUpdate {
   readonly gmailLabelIds: readonly string[]
   readonly flags: MailFlags
   readonly receivedAt?: number
+}
+
+/** The labels that came and went since the cursor; of each label, what happened to it last. */
+export interface GmailLabelChange extends Required<LabelChange> {
+  readonly gmailMessageId: string
+}
+
+/** All messages of a folder by their Gmail ids, for a page that can't know what it has missed. */
+export interface GmailListing {
+  readonly ids: readonly string[]
+  /** For each label that the page goes by, those of them that have it. */
+  readonly labelled: readonly { readonly labelId: string; readonly ids: readonly string[] }[]
 }
 
 export interface SyncResult {
@@ -48,6 +64,11 @@ export interface SyncResult {
   }
   readonly gmailHistoryId?: string
   readonly gmailHasMoreChanges?: boolean
+  /** Mail is left that the quota has no room for; in so many milliseconds it has. */
+  readonly gmailResumeInMs?: number
+  readonly gmailListing?: GmailListing
+  readonly gmailLabelChanges?: readonly GmailLabelChange[]
+  /** Read after the listing and the changes, so they hold over both. */
   readonly gmailLabelUpdates?: readonly GmailLabelUpdate[]
   readonly gmailDeletedMessageIds?: readonly string[]
   /** Its presence, even empty, says that a fresh listing began. */
@@ -67,6 +88,8 @@ export interface FetchOlderRequest {
   readonly gmailPageToken?: string
   readonly limit?: number
   readonly dateRange?: MailDateRange
+  /** Nobody waits for this page: it gives way to all else. */
+  readonly idle?: true
 }
 
 export interface FetchOlderResult {
@@ -78,6 +101,8 @@ export interface FetchOlderResult {
   readonly exhausted: boolean
   readonly reset: boolean
   readonly gmailPageToken?: string
+  /** Nothing was read, as an idle request came at a busy time; the walk stands where it stood. */
+  readonly postponed?: true
 }
 
 /** Names one message on its server. */

@@ -1,13 +1,17 @@
 import { join } from 'node:path'
 import { app, autoUpdater, shell } from 'electron'
 import { IPC } from '../bridge/channels.ts'
+import { registerSyncIpc } from './account-sync/sync-requests.ts'
 import { registerAiIpc } from './ai/ai-requests.ts'
 import { AiService } from './ai/ai-service.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
 import { resolveServiceUrl } from './ai/service-url.ts'
+import { registerCalendarIpc } from './calendars/calendar-requests.ts'
+import { CalendarService } from './calendars/calendar-service.ts'
 import { registerMailIpc } from './mail/mail-requests.ts'
 import { createMailServices, type MailServices, shutdownMailServices } from './mail/mail-services.ts'
 import type { SendsUnderWay } from './mail/sends-under-way.ts'
+import { requestFeed } from './shell/request-feed.ts'
 import { attachmentActions, clearAttachmentPreviews } from './shell/system-attachments.ts'
 import { systemCipher } from './shell/system-cipher.ts'
 import { registerSystemIpc } from './shell/system-requests.ts'
@@ -34,6 +38,7 @@ interface Surroundings {
 export interface Services {
   readonly mail: MailServices
   readonly ai: AiService
+  readonly calendars: CalendarService
   readonly updates: UpdateService
 }
 
@@ -69,18 +74,28 @@ export function registerServices({ ipc, windows, sends, prepareForInstall }: Sur
   })
   registerAiIpc(ipc, ai)
 
+  const calendars = new CalendarService({
+    store: new JsonStore(userDataPath('calendars.json'), { calendars: [] }),
+    secrets,
+    fetch: requestFeed,
+    sync: { access: ai, onEvent: (event) => sendToAllWindows(IPC.calendarsSyncEvent, event) }
+  })
+  registerCalendarIpc(ipc, calendars)
+  registerSyncIpc(ipc, ai)
+
   const updates = createUpdateService(prepareForInstall)
   registerUpdateIpc(ipc, updates)
 
   registerSystemIpc(ipc, windows)
 
-  services = { mail, ai, updates }
+  services = { mail, ai, calendars, updates }
   return services
 }
 
 /** Ends what runs; how long a quit waits for it is the lifecycle's business. */
 export async function shutdownCleanup(): Promise<void> {
   services?.updates.stop()
+  services?.calendars.sync.dispose()
   services?.ai.cancelAllRuns()
   await Promise.allSettled([clearAttachmentPreviews(), services && shutdownMailServices(services.mail)])
 }

@@ -6,6 +6,11 @@ export function makeMailId(accountId: string, folder: string, uidValidity: numbe
   return `${accountId}:${folder}:${uidValidity}:${uid}`
 }
 
+/** The same for a message of the Gmail API. */
+export function makeGmailMailId(accountId: string, folder: string, gmailMessageId: string): string {
+  return `${accountId}:${folder}:gmail:${gmailMessageId}`
+}
+
 /** All Message-IDs in a header value: bracketed ones whole, bare words where the brackets are missing. */
 export function splitMessageIds(value: string | readonly string[] | undefined): string[] {
   if (value === undefined) return []

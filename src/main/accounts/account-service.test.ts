@@ -192,7 +192,7 @@ test('a Gmail account moves from its app password to OAuth and stays the same ac
   expect(stored()).toEqual([after])
   expect(secrets.get('account:id1:password')).toBeNull()
   expect(secrets.get('account:id1:oauth')).toBe('{"accessToken":"fresh"}')
-  expect(await accounts.getCredentials('id1')).toEqual({ accessToken: 'token of id1' })
+  expect(await accounts.getCredentials('id1')).toMatchObject({ accessToken: 'token of id1' })
   await expect(accounts.update({ accountId: 'id1', password: 'x' }, verify)).rejects.toThrow(
     'This account signs in through your browser.'
   )

@@ -11,7 +11,7 @@ import type { JsonStore } from '../storage/json-store.ts'
 import type { SecretStore } from '../storage/secret-store.ts'
 import { addAccountInputSchema, updateAccountInputSchema } from './account-input.ts'
 import { accountSchema, oauthTokenKey, passwordKey, sameSignIn, usesOAuth } from './account-record.ts'
-import type { MailCredential, OAuthGrant } from './credentials.ts'
+import type { MailCredential, OAuthGrant, TokenCredential } from './credentials.ts'
 import { LOGIN_FAILED_MESSAGE } from './login-failures.ts'
 import { Refusals } from './refusals.ts'
 import { resolveServers } from './resolve-servers.ts'
@@ -29,8 +29,8 @@ export type VerifySignIn = (account: MailAccount, credential: MailCredential) =>
 export interface AccountServiceOptions {
   readonly now?: () => number
   readonly newId?: () => string
-  /** A current access token of an OAuth account, refreshed where necessary. */
-  readonly getOAuthAccessToken?: (accountId: string) => Promise<string>
+  /** A current access token of an OAuth account, refreshed where necessary; never the one that was `refused`. */
+  readonly getOAuthAccessToken?: (accountId: string, refused?: string) => Promise<string>
 }
 
 /**
@@ -42,8 +42,8 @@ export class AccountService {
   private readonly secrets: SecretStore
   private readonly now: () => number
   private readonly newId: () => string
+  private readonly getOAuthAccessToken: AccountServiceOptions['getOAuthAccessToken']
   private readonly refusals = new Refusals(() => this.now())
-  private readonly getOAuthAccessToken: ((accountId: string) => Promise<string>) | undefined
 
   constructor(store: AccountsStore, secrets: SecretStore, options: AccountServiceOptions = {}) {
     this.store = store
@@ -93,12 +93,16 @@ export class AccountService {
     if (account.provider === 'gmail' && account.mailTransport !== 'gmail-api') {
       throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
     }
+    return this.tokenCredential(accountId)
+  }
+
+  private async tokenCredential(accountId: string, refused?: string): Promise<TokenCredential> {
     if (!this.getOAuthAccessToken) {
       throw new UserFacingError('Mail authorization is unavailable. Restart the app and try again.')
     }
-    const accessToken = await this.getOAuthAccessToken(accountId)
+    const accessToken = await this.getOAuthAccessToken(accountId, refused)
     this.get(accountId)
-    return { accessToken }
+    return { accessToken, renew: () => this.tokenCredential(accountId, accessToken) }
   }
 
   /** For a while, or until the account is saved again, nobody gets this password to sign in with. */

@@ -1,7 +1,13 @@
 import type { Endpoint, OAuthProvider } from '../../shared/providers.ts'
 
 /** What an account signs in with: its password, or a current OAuth access token. */
-export type MailCredential = string | { readonly accessToken: string }
+export type MailCredential = string | TokenCredential
+
+export interface TokenCredential {
+  readonly accessToken: string
+  /** Gives this token up and answers a new one. Absent while an account is being added: its token is new. */
+  readonly renew?: () => Promise<TokenCredential>
+}
 
 /** What a finished OAuth sign-in brings along for the account that it is meant for. */
 export interface OAuthGrant {
@@ -13,4 +19,18 @@ export interface OAuthGrant {
   readonly tokens: { readonly accessToken: string }
   /** Takes the place of the preset's outgoing server. */
   readonly smtp?: Endpoint
+}
+
+/** A token may end before its time, as when the clock was set back: one that is refused is replaced, once. */
+export async function withRenewal<Credential extends MailCredential, Result>(
+  credential: Credential,
+  isRefusal: (error: unknown) => boolean,
+  use: (credential: Credential | TokenCredential) => Promise<Result>
+): Promise<Result> {
+  try {
+    return await use(credential)
+  } catch (error) {
+    if (typeof credential === 'string' || !credential.renew || !isRefusal(error)) throw error
+    return use(await credential.renew())
+  }
 }

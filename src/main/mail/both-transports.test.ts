@@ -178,9 +178,10 @@ describe.each(Object.entries(transports))('over %s', (_name, { signIn, receive }
     const message = await onlyMessage()
     await move(message, target)
     expect((await sync()).messages).toEqual([])
-    await expect(
-      backEnd.request('mail:inline-content', { ...reference(message), cids: [], body: true })
-    ).rejects.toThrow('This message is no longer on the server. Refresh and try again.')
+    const content = backEnd.request('mail:inline-content', { ...reference(message), cids: [], body: true })
+    // A Gmail id names the message wherever it lies.
+    if (message.gmailMessageId) await expect(content).resolves.toMatchObject({ body: { text: 'Hello' } })
+    else await expect(content).rejects.toThrow('This message is no longer on the server. Refresh and try again.')
     await move(await onlyMessage(await folderFor(...uses)), 'inbox')
     expect((await onlyMessage()).subject).toBe('x')
   })
@@ -210,9 +211,11 @@ describe.each(Object.entries(transports))('over %s', (_name, { signIn, receive }
       ...{ accountId, to, cc: [], bcc: [], subject: 'Grüße', html: '<p>Hi</p>', text: 'Hi', attachments }
     })
     expect(sent).toMatchObject({ accepted: [email], rejected: [] })
+    // Gmail gives the mail a Message-ID of its own.
+    const { messageId, gmailMessageId } = sent
     for (const folder of ['INBOX', await folderFor('sent')]) {
       expect(await onlyMessage(folder)).toMatchObject({
-        ...{ subject: 'Grüße', messageId: sent.messageId, to },
+        ...{ subject: 'Grüße', to, ...(gmailMessageId ? { gmailMessageId } : { messageId }) },
         attachments: [{ filename: 'a.txt' }]
       })
     }

@@ -44,7 +44,7 @@ export function createMailServices({
 }: MailServicesOptions): MailServices {
   const oauth = new OAuthService(secrets, openExternal && { openExternal })
   const accounts = new AccountService(store, secrets, {
-    getOAuthAccessToken: (accountId) => oauth.getAccessToken(accountId)
+    getOAuthAccessToken: (accountId, refused) => oauth.getAccessToken(accountId, refused)
   })
   const imap = new ImapService(accounts)
   return {

@@ -35,6 +35,8 @@ function start() {
   return backEnd
 }
 
+const worthless = (answer: object) => Response.json({ ...answer, access_token: 'worthless' })
+
 beforeEach(() => {
   identity.user = { email: 'ann@gmail.com' }
 })
@@ -51,7 +53,23 @@ test('a Gmail account is added once, and a new sign-in mends it when Google has 
     'ann@gmail.com is already added. Reconnect it in Settings → Account.'
   )
 
+  // A token that has ended early is no reason to sign in again.
   identity.revokeAccessTokens()
+  await request('mail:list-folders', account.id)
+  identity.revokeAccessTokens()
+  await request('mail:send', {
+    accountId: account.id,
+    to: [{ email: 'bob@mail.test' }],
+    cc: [],
+    bcc: [],
+    subject: '',
+    html: '',
+    text: 'x'
+  })
+  expect(google.mailbox(account.email).messages.size).toBe(1)
+
+  identity.revokeAccessTokens()
+  identity.nextTokenAnswers.push(worthless)
   await expect(request('mail:list-folders', account.id)).rejects.toThrow('Gmail authorization was rejected.')
   expect(await request('accounts:oauth-connect', { provider: 'gmail', accountId: account.id })).toEqual(account)
   expect((await request('mail:list-folders', account.id)).length).toBe(7)
@@ -79,10 +97,16 @@ test('a Microsoft account reads and sends with its token, and gets a new one in 
   const { id: accountId } = await request('accounts:oauth-connect', { provider: 'outlook' })
   expect((await request('mail:sync', { accountId, folder: 'INBOX' })).messages).toMatchObject([{ subject: 'Hello' }])
   expect(identity.tokenRequests.at(-1)?.grant_type).toBe('refresh_token')
+  identity.revokeAccessTokens()
   await request('mail:send', { accountId, to: [{ email }], cc: [], bcc: [], subject: 'Me', html: '', text: 'x' })
   expect(smtp.sent.length).toBe(1)
 
   identity.revokeAccessTokens()
+  services.imap.dropConnections()
+  await request('mail:list-folders', accountId)
+
+  identity.revokeAccessTokens()
+  identity.nextTokenAnswers.push(worthless)
   services.imap.dropConnections()
   await expect(request('mail:list-folders', accountId)).rejects.toThrow(
     'The incoming mail server rejected IMAP authorization.'

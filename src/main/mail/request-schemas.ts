@@ -74,6 +74,7 @@ export const syncRequestSchema = z.object({
   reconcileUids: z.array(z.int().positive()).max(MAX_RECONCILED).exactOptional(),
   gmailHistoryId: gmailCursorSchema.exactOptional(),
   reconcileGmailMessageIds: z.array(gmailMessageIdSchema).max(MAX_RECONCILED).exactOptional(),
+  gmailRelist: z.literal(true).exactOptional(),
   markReadBefore: z.int().positive().exactOptional()
 }) satisfies z.ZodType<SyncRequest>
 
@@ -85,6 +86,7 @@ export const fetchOlderRequestSchema = z
     beforeUid: legacyUidSchema,
     gmailPageToken: gmailCursorSchema.exactOptional(),
     limit: pageLimitSchema.exactOptional(),
+    idle: z.literal(true).exactOptional(),
     dateRange: z
       .strictObject({ since: z.number().exactOptional(), before: z.number().exactOptional() })
       .refine(isValidMailDateRange, 'Choose a valid date range')

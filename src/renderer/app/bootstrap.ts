@@ -1,5 +1,6 @@
 import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
 import { refreshAccounts } from '../accounts/refresh-accounts.ts'
+import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
 import { useApp } from '../state/app.ts'
@@ -56,6 +57,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     console.error('[pelliwick] Could not finish the moves of the last run.', error)
   })
   setReady(true)
+  stops.push(startCalendarSync())
 
   let stopped = false
   const syncing = startSyncing()

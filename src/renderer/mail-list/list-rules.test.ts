@@ -39,7 +39,7 @@ test('a category takes its usual place, and the last one stays', () => {
 })
 
 test('mail can go to every folder that takes it, but not where all of it lies', () => {
-  const folder = (path: string, specialUse?: 'inbox' | 'drafts') => ({
+  const folder = (path: string, specialUse?: 'inbox' | 'drafts' | 'sent') => ({
     path,
     name: path,
     delimiter: '/',
@@ -51,5 +51,6 @@ test('mail can go to every folder that takes it, but not where all of it lies', 
   const paths = (rows: readonly (typeof inbox)[]) => moveDestinations(folders, rows).map(({ path }) => path)
   expect(paths([inbox, inbox])).toEqual(['Work'])
   expect(paths([inbox, { accountId: 'a', folder: 'Work' }])).toEqual(['INBOX', 'Work'])
+  expect(moveDestinations([folder('SENT', 'sent')], [{ ...inbox, gmailMessageId: 'g' }])).toEqual([])
   expect(sharedAccount([inbox, { accountId: 'b', folder: 'INBOX' }])).toBeUndefined()
 })

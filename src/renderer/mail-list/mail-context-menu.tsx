@@ -1,5 +1,6 @@
 import { CheckSquare } from 'lucide-react'
 import type { MouseEvent, ReactElement } from 'react'
+import { archivePath } from '../../shared/archive-folder.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
 import {
   ContextMenuContent,
@@ -15,7 +16,6 @@ import { archive, MOVE_TO, moveTo, trash } from '../mail-actions/move.ts'
 import { pinActionFor } from '../mail-actions/pin.ts'
 import { readActionFor } from '../mail-actions/read-mark.ts'
 import type { ListRow } from '../mailbox/conversations.ts'
-import { archivePath } from '../mailbox/folder-order.ts'
 import { readyFolders, useFolders } from '../mailbox/folders.ts'
 import { MAIL_ROW } from '../state/mail-row.ts'
 import { toastError } from '../state/toast-error.ts'

@@ -1,7 +1,7 @@
 import { isMoveDestination, type OrderedFolder } from '../mailbox/folder-order.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
-type Placed = Pick<MessageRow, 'accountId' | 'folder'>
+type Placed = Pick<MessageRow, 'accountId' | 'folder' | 'gmailMessageId'>
 
 /** The account that all rows belong to; folders can only be offered for one. */
 export function sharedAccount(rows: readonly Placed[]): string | undefined {
@@ -13,5 +13,9 @@ export function sharedAccount(rows: readonly Placed[]): string | undefined {
 export function moveDestinations(folders: readonly OrderedFolder[], rows: readonly Placed[]): readonly OrderedFolder[] {
   const source = rows[0]?.folder
   const allThere = rows.every(({ folder }) => folder === source)
-  return folders.filter((folder) => isMoveDestination(folder) && !(allThere && folder.path === source))
+  // Gmail fills Sent by itself.
+  const onGmail = rows.some(({ gmailMessageId }) => gmailMessageId !== undefined)
+  return folders
+    .filter((folder) => isMoveDestination(folder) && !(allThere && folder.path === source))
+    .filter(({ specialUse }) => !(onGmail && specialUse === 'sent'))
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { archivePath } from '../../shared/archive-folder.ts'
 import type { MailFolder, SpecialUse } from '../../shared/mail-message.ts'
 import { folderLeafName } from './folder-names.ts'
-import { archivePath, orderFolders } from './folder-order.ts'
+import { orderFolders } from './folder-order.ts'
 
 const folder = (path: string, specialUse?: SpecialUse, delimiter = '/'): MailFolder => ({
   path,

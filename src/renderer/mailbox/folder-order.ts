@@ -50,9 +50,3 @@ function segments({ path, delimiter }: MailFolder): string[] {
 export function isMoveDestination({ specialUse }: MailFolder): boolean {
   return !NOT_DESTINATIONS.includes(specialUse)
 }
-
-/** Where archived mail goes; some accounts have no archive but a folder with all mail. */
-export function archivePath(folders: readonly MailFolder[]): string | undefined {
-  const first = (use: SpecialUse) => folders.find(({ specialUse }) => specialUse === use)?.path
-  return first('archive') ?? first('all')
-}

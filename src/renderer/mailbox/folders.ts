@@ -1,9 +1,10 @@
 import { create } from 'zustand'
+import { archivePath } from '../../shared/archive-folder.ts'
 import type { SpecialUse } from '../../shared/mail-message.ts'
 import { singleFlightByKey } from '../../shared/single-flight.ts'
 import { getBridge } from '../state/bridge.ts'
 import type { View } from '../state/view.ts'
-import { archivePath, type OrderedFolder, orderFolders } from './folder-order.ts'
+import { type OrderedFolder, orderFolders } from './folder-order.ts'
 import { leaveGoneFolders } from './gone-folders.ts'
 
 export type FolderList =
@@ -87,8 +88,10 @@ export function folderRole(accountId: string, path: string): SpecialUse | undefi
 /** The folder with this role in each account that has one. */
 export function mailboxFolders(role: SpecialUse, accountIds: readonly string[], lists: FolderLists): FolderReference[] {
   return accountIds.flatMap((accountId) => {
-    const folder = readyFolders(lists, accountId).find(({ specialUse }) => specialUse === role)
-    return folder ? [{ accountId, folder: folder.path }] : []
+    const folders = readyFolders(lists, accountId)
+    const folder =
+      role === 'archive' ? archivePath(folders) : folders.find(({ specialUse }) => specialUse === role)?.path
+    return folder === undefined ? [] : [{ accountId, folder }]
   })
 }
 

@@ -1,3 +1,4 @@
+import { isArchivedInGmail } from '../../shared/gmail-labels.ts'
 import {
   activeTab,
   DEFAULT_FILTER,
@@ -64,6 +65,16 @@ export function listTest(
   return (row) => belongs(row) && inTab(row) && passes(row) && matches(row)
 }
 
+/** Gmail's archive is a part of All Mail: the view leaves out the other rows of that folder. */
+export function isKeptFrom(view: View, { gmailLabelIds }: MessageRow): boolean {
+  return (
+    view.kind === 'mailbox' &&
+    view.role === 'archive' &&
+    gmailLabelIds !== undefined &&
+    !isArchivedInGmail(gmailLabelIds)
+  )
+}
+
 function viewTest(view: View, now: number, folders: readonly FolderReference[]): RowTest {
   const inInbox = (row: MessageRow) => isInInboxNow(row, now)
   switch (view.kind) {
@@ -77,7 +88,7 @@ function viewTest(view: View, now: number, folders: readonly FolderReference[]):
       return (row) => row.accountId === view.accountId && row.folder === view.folder
     case 'mailbox': {
       const keys = new Set(folders.map(({ accountId, folder }) => folderKey(accountId, folder)))
-      return (row) => keys.has(folderKey(row.accountId, row.folder))
+      return (row) => keys.has(folderKey(row.accountId, row.folder)) && !isKeptFrom(view, row)
     }
     default:
       return () => false

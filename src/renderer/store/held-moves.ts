@@ -6,9 +6,10 @@ import { folderKey } from './mail-keys.ts'
 import { rememberMetadata } from './mail-metadata.ts'
 import { gmailCopies } from './merge-gmail-message.ts'
 import type { MessageRow } from './message-row.ts'
+import type { Relabelled } from './relabel-rows.ts'
 import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { slicesOf } from './slices.ts'
-import { isGmailCheckpoint, type SyncState } from './sync-state.ts'
+import { isGmailCheckpoint, type SyncState, withRechecks } from './sync-state.ts'
 
 /** Messages on their way: gone from the cache, and still to be moved on their servers. */
 export interface Departure {
@@ -18,6 +19,8 @@ export interface Departure {
   readonly moving: readonly MessageRow[]
   /** The rows that left the cache. */
   readonly removed: readonly MessageRow[]
+  /** The Gmail rows that stayed, with other labels. Only the page that began the move knows them. */
+  readonly relabelled: readonly Relabelled[]
 }
 
 /**
@@ -58,7 +61,9 @@ export async function detachMessages(
 export async function unfinishedMoves({ heldMoves }: PelliwickDB): Promise<Departure[]> {
   return [...Map.groupBy(await heldMoves.toArray(), ({ moveId }) => moveId)].flatMap(([moveId, held]) => {
     const rowsBut = (role: HeldMove['role']) => held.filter((move) => move.role !== role).map(({ row }) => row)
-    return held[0] ? [{ moveId, target: held[0].target, moving: rowsBut('follows'), removed: rowsBut('stays') }] : []
+    return held[0]
+      ? [{ moveId, target: held[0].target, moving: rowsBut('follows'), removed: rowsBut('stays'), relabelled: [] }]
+      : []
   })
 }
 
@@ -113,18 +118,19 @@ export async function putBackHeldMessages(
 
 /**
  * Puts rows back whose move has failed. Nobody knows whether their servers still hold these messages in the
- * folder, so the next sync of it asks about them first.
+ * folder, so the next sync of it asks about them first, and about `alsoAsk`: a Gmail move may leave its row in place.
  */
 export async function restoreHeldMessages(
   database: PelliwickDB,
-  keys: readonly [moveId: string, id: string][]
+  keys: readonly [moveId: string, id: string][],
+  alsoAsk: readonly MessageRow[] = []
 ): Promise<void> {
   const { messages, bodies, syncStates, heldMoves } = database
   await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
     const restored = await putBack(database, keys)
-    for (const rows of Map.groupBy(restored, folderOf).values()) {
+    for (const rows of Map.groupBy([...restored, ...alsoAsk], folderOf).values()) {
       const state = rows[0] && (await syncStates.get([rows[0].accountId, rows[0].folder]))
-      if (state) await syncStates.put(await scanFrom(database, state, rows))
+      if (state) await syncStates.put(scanFrom(state, rows))
     }
   })
 }
@@ -168,18 +174,10 @@ async function cachedIds({ messages }: PelliwickDB, ids: readonly string[]): Pro
   return new Set(await messages.where('id').anyOf(ids).primaryKeys())
 }
 
-/** Sets the folder's walk through its flags back to right before the first of these rows. */
-async function scanFrom({ messages }: PelliwickDB, state: SyncState, rows: readonly MessageRow[]): Promise<SyncState> {
-  if (!isGmailCheckpoint(state)) {
-    const lowest = rows.reduce((least, { uid }) => Math.min(least, uid), state.highestUid)
-    return { ...state, flagScanUid: lowest - 1 }
-  }
-  const first = rows.map(({ gmailMessageId = '' }) => gmailMessageId).sort()[0] ?? ''
-  const { accountId, folder, gmailFlagScanId: _previous, ...rest } = state
-  const before = await messages
-    .where('[accountId+folder+gmailMessageId]')
-    .between([accountId, folder, ''], [accountId, folder, first], true, false)
-    .last()
-  const gmailFlagScanId = before?.gmailMessageId
-  return { ...rest, accountId, folder, ...(gmailFlagScanId !== undefined && { gmailFlagScanId }) }
+/** Has the next sync ask about these rows; over IMAP, by setting the walk through the flags back to before the first. */
+function scanFrom(state: SyncState, rows: readonly MessageRow[]): SyncState {
+  const gmailMessageIds = rows.flatMap(({ gmailMessageId }) => gmailMessageId ?? [])
+  if (isGmailCheckpoint(state)) return withRechecks(state, gmailMessageIds)
+  const lowest = rows.reduce((least, { uid }) => Math.min(least, uid), state.highestUid)
+  return { ...state, flagScanUid: lowest - 1 }
 }

@@ -1,17 +1,17 @@
 import type { GmailLabelUpdate, SyncResult } from '../../bridge/mail.ts'
 import { gmailFolderContains } from '../../shared/gmail-labels.ts'
-import { categorizeMail } from './categorize-mail.ts'
+import { makeGmailMailId } from '../../shared/mail-ids.ts'
 import type { PelliwickDB } from './database.ts'
-import { rememberMetadata } from './mail-metadata.ts'
+import { withLabelChange, withLabelUpdate } from './gmail-row-labels.ts'
 import { gmailCopies, mergeGmailMessage } from './merge-gmail-message.ts'
 import type { SyncMergeOptions } from './merge-options.ts'
 import { never } from './merge-options.ts'
-import type { MessageRow, StoredMessage } from './message-row.ts'
+import type { StoredMessage } from './message-row.ts'
 import { deleteMessages, putMessages } from './messages.ts'
-import { sameFlags } from './patch-messages.ts'
+import { compareWithListing, refileGmailRows } from './refile-gmail-rows.ts'
 import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { retireImapCopies } from './retire-imap-copies.ts'
-import { type GmailCheckpoint, isGmailCheckpoint } from './sync-state.ts'
+import { type GmailCheckpoint, isGmailCheckpoint, withRechecks } from './sync-state.ts'
 
 type GmailSyncResult = SyncResult & { readonly gmailHistoryId: string }
 
@@ -37,14 +37,16 @@ export async function mergeGmailResult(
       merged.map(({ message }) => message)
     )
 
-    const replaced = merged.flatMap((each) => each.replaced)
-    for (const update of labelUpdates(result)) {
-      replaced.push(...(await refile(database, accountId, folder, update, hasPendingFlags)))
-    }
-    await remapGmailReferences(database, replaced)
+    const refiled = await refile(database, result, hasPendingFlags)
+    await remapGmailReferences(database, [...merged.flatMap((each) => each.replaced), ...refiled.replaced])
     for (const id of gmailDeletedMessageIds) await forgetGmailMessage(database, accountId, id)
 
-    await syncStates.put(nextCheckpoint(result, previous, gmailFlagScanId))
+    const passedOver = [...refiled.ids, ...gmailDeletedMessageIds].filter((gmailMessageId) => {
+      const id = makeGmailMailId(accountId, folder, gmailMessageId)
+      return hasPendingFlags(id) || movedAway(id)
+    })
+    const open = await openRechecks(database, result, previous, movedAway)
+    await syncStates.put(withRechecks(nextCheckpoint(result, previous, gmailFlagScanId), [...open, ...passedOver]))
     return merged
       .filter(({ isNew }) => isNew)
       .map(({ message }) => message)
@@ -58,56 +60,53 @@ export async function mergeGmailResult(
 }
 
 /** One for each message that the answer tells anything of. */
-function labelUpdates({ messages, gmailLabelUpdates = [] }: GmailSyncResult): Iterable<GmailLabelUpdate> {
+function labelUpdates({ messages, gmailLabelUpdates = [] }: GmailSyncResult): ReadonlyMap<string, GmailLabelUpdate> {
   const updates = new Map(gmailLabelUpdates.map((update) => [update.gmailMessageId, update]))
   for (const { gmailMessageId, gmailLabelIds, flags, receivedAt } of messages) {
     if (gmailMessageId === undefined || !gmailLabelIds || updates.has(gmailMessageId)) continue
     const received = receivedAt === undefined ? {} : { receivedAt }
     updates.set(gmailMessageId, { gmailMessageId, gmailLabelIds, flags, ...received })
   }
-  return updates.values()
+  return updates
 }
 
-/** Files a message's rows by its present labels. Answers the rows that left, with the one that stays. */
+/**
+ * Applies what the answer tells of labels; what was read last holds. Answers the messages that it
+ * tells of, and the rows that left with the copies that stay.
+ */
 async function refile(
   database: PelliwickDB,
-  accountId: string,
-  folder: string,
-  update: GmailLabelUpdate,
+  result: GmailSyncResult,
   hasPendingFlags: (id: string) => boolean
-): Promise<ReplacedRow[]> {
-  const copies = await gmailCopies(database, accountId, update.gmailMessageId)
-  const leaves = (row: MessageRow) => !gmailFolderContains(row.folder, update.gmailLabelIds) && !hasPendingFlags(row.id)
-  const leaving = copies.filter(leaves)
-  const staying = copies.filter((row) => !leaves(row))
-
-  await rememberMetadata(database, leaving)
-  await deleteMessages(
-    database,
-    leaving.map(({ id }) => id)
-  )
-  const updated = staying.map((row) => withLabels(row, update, hasPendingFlags(row.id)))
-  await database.messages.bulkPut(updated.filter((row, index) => row !== staying[index]))
-
-  const survivor = updated.find((row) => row.folder === folder) ?? updated[0]
-  return survivor ? leaving.map((source) => ({ source, target: survivor })) : []
+): Promise<{ readonly ids: readonly string[]; readonly replaced: readonly ReplacedRow[] }> {
+  const { gmailListing, gmailLabelChanges = [] } = result
+  const compared = gmailListing && (await compareWithListing(database, result, gmailListing))
+  const changes = new Map(gmailLabelChanges.map((change) => [change.gmailMessageId, change]))
+  const updates = labelUpdates(result)
+  const ids = [...new Set([...(compared?.ids ?? []), ...changes.keys(), ...updates.keys()])]
+  const replaced = await refileGmailRows(database, result, ids, (row) => {
+    const { id, gmailMessageId = '' } = row
+    if (hasPendingFlags(id)) return row
+    const [update, change] = [updates.get(gmailMessageId), changes.get(gmailMessageId)]
+    if (update) return withLabelUpdate(row, update)
+    if (change) return withLabelChange(row, change)
+    return compared ? compared.relabel(row) : row
+  })
+  return { ids, replaced }
 }
 
-/** The row itself when the update tells nothing new. */
-function withLabels(row: MessageRow, update: GmailLabelUpdate, pending: boolean): MessageRow {
-  const receivedAt = update.receivedAt ?? row.receivedAt
-  const received = receivedAt === undefined ? {} : { receivedAt }
-  if (pending) return receivedAt === row.receivedAt ? row : { ...row, ...received }
-
-  const { gmailLabelIds } = update
-  const flags = { ...update.flags, answered: row.flags.answered }
-  const category = categorizeMail({ ...row, gmailLabelIds }, row.category)
-  const same =
-    receivedAt === row.receivedAt &&
-    category === row.category &&
-    sameFlags(flags, row.flags) &&
-    gmailLabelIds.join() === row.gmailLabelIds?.join()
-  return same ? row : { ...row, ...received, gmailLabelIds, category, flags }
+/** Those that the answer is silent on, unless they have left the folder for good. */
+async function openRechecks(
+  { messages }: PelliwickDB,
+  result: GmailSyncResult,
+  previous: GmailCheckpoint | undefined,
+  movedAway: (id: string) => boolean
+): Promise<string[]> {
+  const answered = labelUpdates(result)
+  const open = previous?.gmailRecheckIds?.filter((id) => !answered.has(id)) ?? []
+  const mailIds = open.map((id) => makeGmailMailId(result.accountId, result.folder, id))
+  const rows = await messages.bulkGet(mailIds)
+  return open.filter((_, index) => rows[index] !== undefined || movedAway(mailIds[index] ?? ''))
 }
 
 /** Gmail has deleted it for good, so nothing will come back for what was remembered of it. */
@@ -131,6 +130,7 @@ function nextCheckpoint(
   const pageToken = fresh ? gmailPageToken || undefined : previous.gmailPageToken
   const exhausted = fresh ? pageToken === undefined : previous.olderExhausted
   const gmailFlagScanId = scanned ?? previous?.gmailFlagScanId
+  const gmailScannedAt = fresh || scanned !== undefined ? Date.now() : previous.gmailScannedAt
   return {
     accountId,
     folder,
@@ -142,6 +142,7 @@ function nextCheckpoint(
     ...(pageToken !== undefined && { gmailPageToken: pageToken }),
     ...(exhausted !== undefined && { olderExhausted: exhausted }),
     ...(gmailFlagScanId !== undefined && { gmailFlagScanId }),
+    ...(gmailScannedAt !== undefined && { gmailScannedAt }),
     lastSyncAt: Date.now()
   }
 }

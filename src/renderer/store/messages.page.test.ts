@@ -36,7 +36,7 @@ test('a message taken away for a move comes back as it was, and its summary neve
   const rows = await db.messages.toArray()
 
   await db.transaction('rw', db.tables, () =>
-    detachMessages(db, { moveId: 'move', target: 'trash', moving: rows, removed: rows })
+    detachMessages(db, { moveId: 'move', target: 'trash', moving: rows, removed: rows, relabelled: [] })
   )
   expect(await getFullMessage(db, message.id)).toBeUndefined()
   expect(await db.mailMetadata.get(message.id)).toMatchObject({ row: rows[0], insight: { mailId: message.id } })
@@ -54,7 +54,7 @@ test('hundreds of messages are settled in one transaction', async () => {
   )
   const rows = await db.messages.toArray()
   await db.transaction('rw', db.tables, () =>
-    detachMessages(db, { moveId: 'move', target: 'trash', moving: rows, removed: rows })
+    detachMessages(db, { moveId: 'move', target: 'trash', moving: rows, removed: rows, relabelled: [] })
   )
   expect(await db.heldMoves.count()).toBe(500)
   await settleHeldMessages(db, 'move', rows)

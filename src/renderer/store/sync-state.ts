@@ -27,6 +27,10 @@ export interface GmailCheckpoint extends FolderCheckpoint {
   readonly gmailPageToken?: string
   /** The last message of the page whose labels were read again. */
   readonly gmailFlagScanId?: string
+  /** When that was. */
+  readonly gmailScannedAt?: number
+  /** Messages of which the history has told in vain, or whose move has failed: their labels are to be read again. */
+  readonly gmailRecheckIds?: readonly string[]
 }
 
 /** How far the copy of one folder has come. */
@@ -34,4 +38,9 @@ export type SyncState = ImapCheckpoint | GmailCheckpoint
 
 export function isGmailCheckpoint(state: SyncState): state is GmailCheckpoint {
   return state.mailTransport === 'gmail-api'
+}
+
+export function withRechecks(checkpoint: GmailCheckpoint, gmailMessageIds: readonly string[]): GmailCheckpoint {
+  if (gmailMessageIds.length === 0) return checkpoint
+  return { ...checkpoint, gmailRecheckIds: [...new Set([...(checkpoint.gmailRecheckIds ?? []), ...gmailMessageIds])] }
 }

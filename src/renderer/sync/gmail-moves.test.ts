@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MoveTarget } from '../../bridge/mail.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { isAlreadyIn } from './already-in.ts'
-import { staysAfterMove } from './gmail-moves.ts'
+import { outcomeOfMove } from './gmail-moves.ts'
 
 const gmail = (folder: string, gmailLabelIds?: readonly string[]) =>
   makeMessage({ folder, gmailMessageId: 'g', ...(gmailLabelIds && { gmailLabelIds }) })
@@ -19,7 +19,12 @@ test.each<[string, MoveTarget, readonly string[]]>([
   ['INBOX', 'trash', []],
   ['INBOX', 'junk', []]
 ])('a message moved from %s to %j stays in %j', (source, target, staying) => {
-  expect(FOLDERS.filter((folder) => staysAfterMove(gmail(folder, LABELLED), source, target))).toEqual(staying)
+  const { removed } = outcomeOfMove(
+    FOLDERS.map((folder) => gmail(folder, LABELLED)),
+    [gmail(source, LABELLED)],
+    target
+  )
+  expect(FOLDERS.filter((folder) => !removed.some((row) => row.folder === folder))).toEqual(staying)
 })
 
 test.each<[MoveTarget, readonly string[] | undefined, boolean]>([

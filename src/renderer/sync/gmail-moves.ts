@@ -1,21 +1,32 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
-import { ALL_MAIL, gmailFolderContains, gmailLabelOf } from '../../shared/gmail-labels.ts'
+import { gmailFolderContains, gmailLabelOf, labelChangeOfMove } from '../../shared/gmail-labels.ts'
+import { labelsOf, withLabelChange } from '../store/gmail-row-labels.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import type { Relabelled } from '../store/relabel-rows.ts'
+import { serverIdentity } from './server-messages.ts'
 
-/** Folders that aren't labels of the user's own. */
-const SYSTEM_FOLDERS = ['INBOX', 'SENT', 'DRAFT', 'TRASH', 'SPAM', 'STARRED', ALL_MAIL]
-
-/** Whether a message still lies in this row's folder once it has been moved from `source` to the target. */
-export function staysAfterMove(row: MessageRow, source: string, target: MoveTarget): boolean {
-  return gmailFolderContains(row.folder, labelsAfterMove(row.gmailLabelIds ?? [row.folder], source, target))
+/** Gmail moves no draft, in whatever folder it shows. */
+export function isGmailDraft(row: MessageRow): boolean {
+  return row.gmailMessageId !== undefined && labelsOf(row).includes('DRAFT')
 }
 
-/** What the Gmail API makes of a move: a move to the archive, for one, only takes the inbox label away. */
-function labelsAfterMove(labelIds: readonly string[], source: string, target: MoveTarget): string[] {
-  const label = gmailLabelOf(target)
-  if (label === 'TRASH') return [...labelIds, label]
-  const removed = new Set(['TRASH', 'SPAM'])
-  if (label !== 'STARRED') removed.add('INBOX')
-  if (label !== ALL_MAIL && !SYSTEM_FOLDERS.includes(source)) removed.add(source)
-  return [...labelIds.filter((id) => !removed.has(id)), label]
+/**
+ * What a move of these messages does to their cached rows. Over IMAP all leave; a Gmail message stays in the
+ * folders whose labels it keeps.
+ */
+export function outcomeOfMove(
+  cached: readonly MessageRow[],
+  moving: readonly MessageRow[],
+  target: MoveTarget
+): { readonly removed: readonly MessageRow[]; readonly relabelled: readonly Relabelled[] } {
+  const sources = new Map(moving.map((row) => [serverIdentity(row), row.folder]))
+  const removed: MessageRow[] = []
+  const relabelled: Relabelled[] = []
+  for (const before of cached) {
+    const source = before.gmailMessageId === undefined ? undefined : sources.get(serverIdentity(before))
+    const after = source !== undefined && withLabelChange(before, labelChangeOfMove(source, gmailLabelOf(target)))
+    if (!after || !gmailFolderContains(after.folder, labelsOf(after))) removed.push(before)
+    else if (after !== before) relabelled.push({ before, after })
+  }
+  return { removed, relabelled }
 }

@@ -8,6 +8,8 @@ import {
   holdAnswer
 } from '../../../e2e/page/real-mail.ts'
 import type { Insight } from '../../bridge/ai.ts'
+import { listedFolders, loadFolders, useFolders } from '../mailbox/folders.ts'
+import { listTest } from '../mailbox/list-view.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-keys.ts'
@@ -16,7 +18,7 @@ import { patchMessage } from '../store/patch-messages.ts'
 import { saveInsight } from '../store/save-insight.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { moveMessages } from './move-messages.ts'
-import { loadOlderPage } from './older-mail.ts'
+import { loadOlderMailIn } from './older-mail.ts'
 import { setSeen, setStarred } from './set-flags.ts'
 import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
@@ -133,10 +135,92 @@ test('what the user does to Gmail mail reaches Gmail, and no answer from before 
 test('older Gmail mail comes page by page', async () => {
   const account = await connectGmail()
   const mailbox = gmailMailbox(account)
-  await Promise.all(Array.from({ length: 70 }, () => mailbox.add({})))
+  await Promise.all(Array.from({ length: 54 }, () => mailbox.add({})))
   await syncAll()
   const inbox = { accountId: account.id, folder: INBOX }
   expect(await db.messages.count()).toBe(50)
-  expect([await loadOlderPage(inbox), await loadOlderPage(inbox)]).toEqual([20, 0])
-  expect(await db.messages.count()).toBe(70)
+  expect([await loadOlderMailIn([inbox]), await loadOlderMailIn([inbox])]).toEqual([{ added: 4 }, { added: 0 }])
+  expect(await db.messages.count()).toBe(54)
+})
+
+test('the archive holds what was put away, and follows a move and its undo at once', async () => {
+  const account = await connectGmail()
+  const mailbox = gmailMailbox(account)
+  for (const label of [INBOX, 'SENT', 'DRAFT', 'CHAT', 'STARRED']) await mailbox.add({ subject: label }, [label])
+  const view = { kind: 'mailbox', role: 'archive' } as const
+  await loadFolders(account.id)
+  const folders = listedFolders(view, [account.id], useFolders.getState().lists)
+  await Promise.all([syncAll(), ...folders.map(syncFolder)])
+  const archive = async () =>
+    (await db.messages.toArray()).filter(listTest(view, 'all', '', 0, { folders })).map(({ subject }) => subject)
+  expect(await archive()).toEqual(['STARRED'])
+
+  await moveMessages([await inFolder(INBOX)], 'archive', { undoable: true })
+  expect(await archive()).toEqual([INBOX, 'STARRED'])
+  useUi.getState().toasts[0]?.action?.run()
+  await expect.poll(archive).toEqual(['STARRED'])
+})
+
+test('labels are read again only where a change was passed over, and of a few once an hour', async () => {
+  const account = await connectGmail()
+  const mailbox = gmailMailbox(account)
+  const id = await mailbox.add({ subject: 'Lunch' })
+  const other = await mailbox.add({ subject: 'Other' })
+  await syncAll()
+  const sync = vi.spyOn(bridge.mail, 'sync')
+  const askedAtNextSync = async () => {
+    await syncAll()
+    return sync.mock.lastCall?.[0].reconcileGmailMessageIds
+  }
+  expect(await askedAtNextSync()).toBeUndefined()
+
+  // The phone stars it while its move waits for an undo.
+  await moveMessages([await inFolder(INBOX)], 'archive', { undoable: true })
+  await mailbox.changeLabels(id, { addLabelIds: ['STARRED'] })
+  await syncAll()
+  useUi.getState().toasts[0]?.action?.run()
+  await expect.poll(() => useUi.getState().toasts.at(-1)?.message).toBe('Action undone')
+  expect([await askedAtNextSync(), await askedAtNextSync()]).toEqual([[id], undefined])
+  expect((await inFolder(INBOX)).flags.flagged).toBe(true)
+
+  // Gmail has moved it, but its answer was lost.
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(bridge.mail, 'move').mockImplementationOnce(async () => {
+    await mailbox.changeLabels(id, { removeLabelIds: [INBOX] })
+    await syncAll()
+    throw new Error('Google did not respond in time.')
+  })
+  await moveMessages([await inFolder(INBOX)], 'archive')
+  expect(await askedAtNextSync()).toEqual([id])
+  expect(await places()).toEqual(['INBOX: Other'])
+
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+  expect([await askedAtNextSync(), await askedAtNextSync()]).toEqual([[other], undefined])
+})
+
+test('after a lost history the whole folder is compared at once', async () => {
+  const account = await connectGmail()
+  const mailbox = gmailMailbox(account)
+  const ids = await Promise.all(Array.from({ length: 30 }, () => mailbox.add({})))
+  await syncAll()
+  const [kept = '', ...archived] = ids
+  await mailbox.changeLabels(kept, { addLabelIds: ['STARRED'], removeLabelIds: ['UNREAD'] })
+  await Promise.all(archived.map((id) => mailbox.changeLabels(id, { removeLabelIds: [INBOX] })))
+  // So many that the new listing doesn't reach down to the others.
+  await Promise.all(Array.from({ length: 50 }, () => mailbox.add({ subject: 'Newer' })))
+  await mailbox.forgetHistory()
+  await syncAll()
+  const old = await db.messages.filter(({ subject }) => subject !== 'Newer').toArray()
+  expect(old).toMatchObject([{ gmailMessageId: kept, flags: { seen: true, flagged: true } }])
+})
+
+test('mail that comes during the first listing shows with it', async () => {
+  const account = await connectGmail()
+  const { arrived, letGo } = holdAnswer('mail:sync')
+  const syncing = syncAll()
+  await arrived
+  await gmailMailbox(account).add({ subject: 'Late' })
+  letGo()
+  await syncing
+  expect(await places()).toEqual(['INBOX: Late'])
 })

@@ -9,7 +9,7 @@ import type { GmailCheckpoint } from '../store/sync-state.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { finishHeldMoves, moveMessages } from './move-messages.ts'
-import { foldersWithOlderMail, loadOlderPage } from './older-mail.ts'
+import { foldersWithOlderMail, loadOlderMailIn, loadOlderPage } from './older-mail.ts'
 import { markAnswered, setStarred } from './set-flags.ts'
 
 const { mail } = connectRealMail()
@@ -108,7 +108,10 @@ test('an archived message leaves the inbox alone, and its to-do follows to a cop
 
 test('a cursor that Gmail no longer knows starts the listing over, unless a sync has done so', async () => {
   const reset = { ...quiet, oldestUid: 0, exhausted: false, reset: true }
-  const sync = vi.spyOn(mail, 'sync').mockResolvedValue({ ...quiet, gmailPageToken: 'page 1' })
+  const sync = vi
+    .spyOn(mail, 'sync')
+    .mockResolvedValue(quiet)
+    .mockResolvedValueOnce({ ...quiet, gmailPageToken: 'page 1' })
   vi.spyOn(mail, 'fetchOlder').mockResolvedValueOnce(reset)
   expect(await loadOlderPage({ accountId: 'account', folder: 'INBOX' })).toBe(0)
   await expect.poll(() => db.syncStates.get(['account', 'INBOX'])).toMatchObject({ gmailGeneration: 3 })
@@ -116,7 +119,7 @@ test('a cursor that Gmail no longer knows starts the listing over, unless a sync
     accountId: 'account',
     folder: 'INBOX',
     limit: 50,
-    reconcileGmailMessageIds: ['g']
+    gmailRelist: true
   })
 
   vi.mocked(mail.fetchOlder).mockImplementationOnce(async () => {
@@ -125,7 +128,28 @@ test('a cursor that Gmail no longer knows starts the listing over, unless a sync
   })
   expect(await loadOlderPage({ accountId: 'account', folder: 'INBOX' })).toBe(0)
   expect(await db.syncStates.get(['account', 'INBOX'])).toMatchObject({ gmailGeneration: 9 })
-  expect(sync).toHaveBeenCalledTimes(1)
+  expect(sync.mock.calls.filter(([{ gmailRelist }]) => gmailRelist)).toHaveLength(1)
+})
+
+test('a draft stays at once, and the rest moves', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const move = vi.spyOn(mail, 'move').mockResolvedValue()
+  const draft = { ...all, id: 'account:ALL_MAIL:gmail:d', gmailMessageId: 'd', gmailLabelIds: ['DRAFT'] }
+  await putMessages(db, [draft])
+  expect(await moveMessages([draft, all], 'trash')).toBe(1)
+  expect(move.mock.calls[0]?.[0].gmailMessageIds).toEqual(['g'])
+  expect(await db.messages.toCollection().primaryKeys()).toEqual([draft.id])
+  expect(useUi.getState().toasts[0]?.message).toBe('Gmail drafts cannot be moved to another folder.')
+})
+
+test('older mail that the user asks for comes, although the same page was put off in the idle', async () => {
+  const page = { ...quiet, oldestUid: 0, exhausted: false }
+  const older = { ...inbox, id: 'account:INBOX:gmail:o', gmailMessageId: 'o' }
+  vi.spyOn(mail, 'fetchOlder').mockImplementation(async ({ idle }) =>
+    idle ? { ...page, postponed: true } : { ...page, messages: [older] }
+  )
+  const folder = { accountId: 'account', folder: 'INBOX' }
+  expect(await Promise.all([loadOlderPage(folder), loadOlderMailIn([folder])])).toEqual([0, { added: 1 }])
 })
 
 test('folders from before a reconnect are not walked', async () => {

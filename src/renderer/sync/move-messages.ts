@@ -1,5 +1,7 @@
 import { Dexie } from 'dexie'
 import type { MoveTarget } from '../../bridge/mail.ts'
+import { DRAFTS_STAY_MESSAGE } from '../../shared/gmail-labels.ts'
+import { isKeptFrom } from '../mailbox/list-view.ts'
 import { getBridge } from '../state/bridge.ts'
 import { newId } from '../state/new-id.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -16,8 +18,9 @@ import {
 } from '../store/held-moves.ts'
 import { conversationKey } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { type Relabelled, relabelRows, revertLabels } from '../store/relabel-rows.ts'
 import { isAlreadyIn } from './already-in.ts'
-import { staysAfterMove } from './gmail-moves.ts'
+import { isGmailDraft, outcomeOfMove } from './gmail-moves.ts'
 import { holdRows, releaseRows, trackMoved } from './move-revisions.ts'
 import { alreadyThereText, movedText } from './move-texts.ts'
 import {
@@ -36,7 +39,7 @@ export interface MoveOptions {
   readonly undoable?: boolean
   /** Count conversations in what the user is told. */
   readonly conversations?: boolean
-  /** Gets the rows that are about to leave the cache. */
+  /** Gets the rows that are about to leave the cache, or the view. */
   readonly beforeRemove?: (rows: readonly MessageRow[]) => void
 }
 
@@ -50,10 +53,12 @@ export async function moveMessages(
   { silent = false, undoable = false, conversations = false, beforeRemove }: MoveOptions = {}
 ): Promise<number> {
   const { pushToast } = useUi.getState()
-  const candidates = uniqueServerMessages(rows.filter((row) => !isAlreadyIn(row, target)))
+  const movable = rows.filter((row) => !isGmailDraft(row))
+  if (movable.length < rows.length) toastError(new Error(DRAFTS_STAY_MESSAGE))
+  const candidates = uniqueServerMessages(movable.filter((row) => !isAlreadyIn(row, target)))
   const [subject] = candidates
   if (!subject) {
-    if (rows[0] && !silent) pushToast({ message: alreadyThereText(rows[0], target) })
+    if (movable[0] && !silent) pushToast({ message: alreadyThereText(movable[0], target) })
     return 0
   }
 
@@ -94,6 +99,7 @@ export async function finishHeldMoves(): Promise<void> {
 async function cancel(departure: Departure): Promise<void> {
   await forgetStayingRows(db, departure, departure.moving)
   await putBackHeldMessages(db, departure.moveId, departure.removed)
+  await revertLabels(db, departure.relabelled)
 }
 
 async function takeBack(undo: () => Promise<boolean>): Promise<void> {
@@ -110,21 +116,20 @@ async function takeAway(
   beforeRemove: MoveOptions['beforeRemove']
 ): Promise<Departure> {
   const moveId = newId()
-  const sources = new Map(candidates.map((row) => [serverIdentity(row), row.folder]))
+  const { view } = useUi.getState()
   const { messages, insights, mailMetadata, heldMoves } = db
   return db.transaction('rw', messages, insights, mailMetadata, heldMoves, async () => {
     const cached = await cachedProjections(db, candidates)
-    const removed = cached.filter((row) => {
-      const source = sources.get(serverIdentity(row))
-      return row.gmailMessageId === undefined || source === undefined || !staysAfterMove(row, source, target)
-    })
+    const { removed, relabelled } = outcomeOfMove(cached, candidates, target)
+    const leaving = [...removed, ...relabelled.map(({ after }) => after).filter((row) => isKeptFrom(view, row))]
     // It may read and write the database on its own account.
-    if (beforeRemove && removed.length > 0) Dexie.ignoreTransaction(() => beforeRemove(removed))
+    if (beforeRemove && leaving.length > 0) Dexie.ignoreTransaction(() => beforeRemove(leaving))
     trackMoved(removed.map(({ id }) => id))
     const present = new Set(cached.map(serverIdentity))
     const moving = candidates.filter((row) => present.has(serverIdentity(row)))
-    const departure = { moveId, target, moving, removed }
+    const departure = { moveId, target, moving, removed, relabelled }
     await detachMessages(db, departure)
+    await relabelRows(db, relabelled)
     return departure
   })
 }
@@ -139,7 +144,7 @@ async function send(departure: Departure): Promise<number> {
  * next start finds the held rows and sends their move again.
  */
 async function sendBatch(batch: ServerBatch, departure: Departure): Promise<number> {
-  const { moveId, target, removed } = departure
+  const { moveId, target, removed, relabelled } = departure
   const { accountId, folder, uidValidity, mails } = batch
   const gmailMessageIds = gmailIdsOf(batch)
   const named =
@@ -149,7 +154,8 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   try {
     await getBridge().mail.move({ accountId, folder, ...named, target })
   } catch (error) {
-    await putBackRefused(moveId, taken).catch((failure: unknown) => console.error('[store]', failure))
+    const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))
+    await putBackRefused(moveId, taken, mails, stayed).catch((failure: unknown) => console.error('[store]', failure))
     toastError(error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
     return 0
   } finally {
@@ -159,15 +165,22 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   return mails.length
 }
 
-async function putBackRefused(moveId: string, rows: readonly MessageRow[]): Promise<void> {
+async function putBackRefused(
+  moveId: string,
+  rows: readonly MessageRow[],
+  moving: readonly MessageRow[],
+  stayed: readonly Relabelled[]
+): Promise<void> {
   const ids = rows.map(({ id }) => id)
   // Or an answer that comes in between would bring them back without what only this computer knows.
   holdRows(ids)
   try {
     await restoreHeldMessages(
       db,
-      ids.map((id) => [moveId, id])
+      ids.map((id) => [moveId, id]),
+      moving.filter(({ gmailMessageId }) => gmailMessageId !== undefined)
     )
+    await revertLabels(db, stayed)
   } finally {
     releaseRows(ids)
   }

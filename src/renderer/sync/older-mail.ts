@@ -17,6 +17,8 @@ const OLDER_PAGE_SIZE = 50
 interface Load {
   readonly accountId: string
   readonly added: Promise<number>
+  /** It gives way to all else and may bring nothing, so the list doesn't show it. */
+  readonly yields: boolean
 }
 
 const inFlight = new Map<string, Load>()
@@ -55,7 +57,7 @@ export async function foldersWithOlderMail(accountIds: readonly string[]): Promi
  */
 export async function loadOlderMailIn(folders: readonly FolderReference[]): Promise<{ readonly added: number }> {
   const states = await openStates(folders)
-  const results = await Promise.allSettled(states.map(loadShared))
+  const results = await Promise.allSettled(states.map((state) => loadShared(state, false)))
   const failures: unknown[] = []
   let loaded = false
   let added = 0
@@ -72,10 +74,10 @@ export async function loadOlderMailIn(folders: readonly FolderReference[]): Prom
   return { added }
 }
 
-/** Loads one folder's next page. Answers how many messages are new. */
+/** Loads one folder's next page while nobody waits for it. Answers how many messages are new. */
 export async function loadOlderPage(folder: FolderReference): Promise<number> {
   const [state] = await openStates([folder])
-  return state ? loadShared(state) : 0
+  return state ? loadShared(state, true) : 0
 }
 
 async function openStates(folders: readonly FolderReference[]): Promise<SyncState[]> {
@@ -90,30 +92,35 @@ function isOpen(state: SyncState): boolean {
 }
 
 /** The list's footer and the idle backfill may want the same page. */
-function loadShared({ accountId, folder }: FolderReference): Promise<number> {
+function loadShared(state: SyncState, idle: boolean): Promise<number> {
+  const { accountId, folder } = state
   const key = folderKey(accountId, folder)
+  // Only Gmail has a quota to save for the user.
+  const yields = idle && isGmailCheckpoint(state)
   const running = inFlight.get(key)
-  if (running) return running.added
-  const added = loadPage(accountId, folder).finally(() => {
-    inFlight.delete(key)
+  if (running && (yields || !running.yields)) return running.added
+  const load = async () => (await running?.added.catch(() => 0)) || loadPage(accountId, folder, yields)
+  const added: Promise<number> = load().finally(() => {
+    if (inFlight.get(key)?.added === added) inFlight.delete(key)
     publishLoads()
   })
-  inFlight.set(key, { accountId, added })
+  inFlight.set(key, { accountId, added, yields })
   publishLoads()
   return added
 }
 
 function publishLoads(): void {
-  loadingKeys = new Set(inFlight.keys())
+  loadingKeys = new Set([...inFlight].filter(([, { yields }]) => !yields).map(([key]) => key))
   for (const listener of [...listeners]) listener()
 }
 
-async function loadPage(accountId: string, folder: string): Promise<number> {
+async function loadPage(accountId: string, folder: string, idle: boolean): Promise<number> {
   const checkpoint = await db.syncStates.get([accountId, folder])
   if (!checkpoint || checkpoint.olderExhausted) return 0
   const request = await olderRequest(checkpoint)
   const moveRevision = currentMoveRevision()
-  const result = await getBridge().mail.fetchOlder(request)
+  const result = await getBridge().mail.fetchOlder({ ...request, ...(idle && { idle }) })
+  if (result.postponed) return 0
   if (result.reset) {
     await restart(checkpoint)
     return 0

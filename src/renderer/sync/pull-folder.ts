@@ -4,25 +4,28 @@ import type { FolderReference } from '../mailbox/folders.ts'
 import { getBridge } from '../state/bridge.ts'
 import { applySyncResult } from '../store/apply-sync-result.ts'
 import { db } from '../store/database.ts'
-import { nextFlagPage, nextGmailFlagPage } from '../store/flag-pages.ts'
+import { nextFlagPage } from '../store/flag-pages.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 import { isGmailCheckpoint, type SyncState } from '../store/sync-state.ts'
 import { unsentReadMarks } from '../store/unsent-read-marks.ts'
 import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
+import { gmailRechecks } from './gmail-rechecks.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
 import { sendUnsentReadMarks } from './set-flags.ts'
 import { countAsSync } from './sync-activity.ts'
+import { refreshIn } from './sync-schedule.ts'
 
 const INITIAL_SYNC_LIMIT = 50
 /** What is left after these is taken up by the next sync. */
 const MAX_PASSES_PER_SYNC = 8
-const GMAIL_RECONCILE_PAGE_SIZE = 20
 
 interface Pass {
   readonly fresh: readonly string[]
   readonly caughtUp: boolean
+  /** Mail is left over, and so soon it can be had. */
+  readonly resumeInMs: number | undefined
 }
 
 /** Brings the copy of a folder up to date. Answers the ids of the mail that is new to the user. */
@@ -34,9 +37,11 @@ export const pullFolder = singleFlightByKey(
 async function pull(folder: FolderReference): Promise<string[]> {
   const fresh: string[] = []
   for (let pass = 0; pass < MAX_PASSES_PER_SYNC; pass++) {
-    const { fresh: ids, caughtUp } = await pullOnce(folder)
+    const { fresh: ids, caughtUp, resumeInMs } = await pullOnce(folder)
     fresh.push(...ids)
-    if (caughtUp) break
+    const last = caughtUp || pass === MAX_PASSES_PER_SYNC - 1
+    if (last && resumeInMs !== undefined) refreshIn(resumeInMs)
+    if (last) break
   }
   await sendUnsentReadMarks(folder.accountId)
   return fresh
@@ -45,8 +50,10 @@ async function pull(folder: FolderReference): Promise<string[]> {
 async function pullOnce({ accountId, folder }: FolderReference): Promise<Pass> {
   const checkpoint = await db.syncStates.get([accountId, folder])
   const overGmail = usesGmailApi(configuredAccount(accountId))
+  const { ids: recheckIds = [], ...scanned } =
+    overGmail && checkpoint && isGmailCheckpoint(checkpoint) ? await gmailRechecks(checkpoint, Date.now()) : {}
   const request = overGmail
-    ? await gmailRequest(accountId, folder, checkpoint)
+    ? gmailRequest(accountId, folder, checkpoint, recheckIds)
     : await imapRequest(accountId, folder, checkpoint)
 
   // Read right before sending: what the user does from here on wins over the answer.
@@ -57,16 +64,16 @@ async function pullOnce({ accountId, folder }: FolderReference): Promise<Pass> {
     throw new Error('Mail access changed while syncing. Refresh to continue.')
   }
 
-  const gmailFlagScanId = request.reconcileGmailMessageIds?.at(-1)
   const unsentMarks = await unsentReadMarks(db)
   const added = await applySyncResult(db, result, {
     hasPendingFlags: (id) => hasPendingFlags(id) || unsentMarks.has(id) || flagsChangedSince(id, flagRevision),
     movedAway: (id) => movedSince(id, moveRevision),
-    ...(gmailFlagScanId !== undefined && { gmailFlagScanId })
+    ...scanned
   })
   return {
     fresh: added.filter((message) => isNews(message, result, checkpoint)).map(({ id }) => id),
-    caughtUp: overGmail ? !result.gmailHasMoreChanges : isCaughtUp(result, checkpoint)
+    caughtUp: overGmail ? isGmailCaughtUp(result) : isCaughtUp(result, checkpoint),
+    resumeInMs: result.gmailResumeInMs
   }
 }
 
@@ -86,28 +93,19 @@ async function imapRequest(accountId: string, folder: string, checkpoint: SyncSt
   }
 }
 
-async function gmailRequest(
+function gmailRequest(
   accountId: string,
   folder: string,
-  checkpoint: SyncState | undefined
-): Promise<SyncRequest> {
+  checkpoint: SyncState | undefined,
+  reconcileGmailMessageIds: readonly string[]
+): SyncRequest {
   const { createdAt } = configuredAccount(accountId)
-  const { gmailHistoryId, gmailFlagScanId } = checkpoint && isGmailCheckpoint(checkpoint) ? checkpoint : {}
-  const reconcileGmailMessageIds = await nextGmailFlagPage(
-    db,
-    accountId,
-    folder,
-    gmailFlagScanId,
-    GMAIL_RECONCILE_PAGE_SIZE
-  )
-  return {
-    accountId,
-    folder,
-    limit: INITIAL_SYNC_LIMIT,
-    ...(gmailHistoryId !== undefined && { gmailHistoryId }),
-    ...(!checkpoint && markOldMailRead(folder, createdAt)),
-    ...(reconcileGmailMessageIds.length > 0 && { reconcileGmailMessageIds })
-  }
+  const first = { accountId, folder, limit: INITIAL_SYNC_LIMIT }
+  if (!checkpoint) return { ...first, ...markOldMailRead(folder, createdAt) }
+  if (!isGmailCheckpoint(checkpoint)) return first
+  const { gmailHistoryId } = checkpoint
+  if (gmailHistoryId === undefined) return { ...first, gmailRelist: true }
+  return { ...first, gmailHistoryId, ...(reconcileGmailMessageIds.length > 0 && { reconcileGmailMessageIds }) }
 }
 
 /** A new account starts without a backlog: what was unread before it was added counts as read. */
@@ -119,6 +117,11 @@ function markOldMailRead(folder: string, createdAt: number): Pick<SyncRequest, '
 function isNews({ uid }: StoredMessage, { reset }: SyncResult, checkpoint: SyncState | undefined): boolean {
   if (reset || !checkpoint || isGmailCheckpoint(checkpoint)) return true
   return uid > (checkpoint.repairThroughUid ?? 0)
+}
+
+/** A listing takes a while: what came meanwhile stands in the history after it. */
+function isGmailCaughtUp({ gmailHasMoreChanges, gmailPageToken }: SyncResult): boolean {
+  return !gmailHasMoreChanges && gmailPageToken === undefined
 }
 
 function isCaughtUp(result: SyncResult, checkpoint: SyncState | undefined): boolean {

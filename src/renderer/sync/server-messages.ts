@@ -1,9 +1,10 @@
+import { MAX_GMAIL_BATCH } from '../../shared/gmail-labels.ts'
 import type { PelliwickDB } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { slicesOf } from '../store/slices.ts'
 
-/** The most messages that one request names. */
-const MESSAGES_PER_REQUEST = 500
+/** The most UIDs that one request names. */
+const UIDS_PER_REQUEST = 500
 
 /** Messages of one folder that one request can name. */
 export interface ServerBatch {
@@ -42,7 +43,7 @@ export function serverBatches(rows: readonly MessageRow[]): ServerBatch[] {
     [accountId, folder, uidValidity, gmailMessageId === undefined].join('\0')
   )
   return [...groups.values()].flatMap((group) =>
-    slicesOf(group, MESSAGES_PER_REQUEST).flatMap((mails) => {
+    slicesOf(group, group[0]?.gmailMessageId === undefined ? UIDS_PER_REQUEST : MAX_GMAIL_BATCH).flatMap((mails) => {
       const [first] = mails
       return first ? [{ accountId: first.accountId, folder: first.folder, uidValidity: first.uidValidity, mails }] : []
     })

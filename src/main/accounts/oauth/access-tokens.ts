@@ -21,6 +21,8 @@ export class AccessTokens {
   private readonly refreshing = new Map<string, Promise<string>>()
   /** Raised whenever an account's grant is replaced or removed: refreshes begun before must not be saved. */
   private readonly versions = new Map<string, number>()
+  /** What is newer than the stored record, for as long as that record stands. */
+  private readonly unsaved = new Map<string, { readonly stored: string | null; readonly tokens: OAuthTokens }>()
   private readonly refusals = new Refusals(() => this.options.now())
 
   constructor(secrets: SecretStore, options: AccessTokensOptions) {
@@ -29,11 +31,13 @@ export class AccessTokens {
   }
 
   read(accountId: string): OAuthTokens | null {
-    return parseTokens(this.secrets.get(oauthTokenKey(accountId)))
+    const stored = this.secrets.get(oauthTokenKey(accountId))
+    const unsaved = this.unsaved.get(accountId)
+    return unsaved?.stored === stored ? unsaved.tokens : parseTokens(stored)
   }
 
-  /** A token that lasts for a while yet; all who ask at once share one refresh. */
-  async get(accountId: string): Promise<string> {
+  /** A token that lasts for a while yet; all who ask at once share one refresh. One that a server has `refused` has ended. */
+  async get(accountId: string, refused?: string): Promise<string> {
     const running = this.refreshing.get(accountId)
     if (running) return running
     const tokens = this.read(accountId)
@@ -41,7 +45,8 @@ export class AccessTokens {
       throw new UserFacingError('Saved mail authorization is missing. Reconnect the account in Settings → Account.')
     }
     if (needsNewGmailGrant(tokens)) throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
-    if (tokens.expiresAt > this.options.now() + MIN_TOKEN_LIFE_MS) return tokens.accessToken
+    if (tokens.accessToken === refused) this.keepUnsaved(accountId, { ...tokens, expiresAt: 0 })
+    else if (tokens.expiresAt > this.options.now() + MIN_TOKEN_LIFE_MS) return tokens.accessToken
 
     const refresh = this.refresh(accountId, tokens).then((response) => response.access_token)
     this.refreshing.set(accountId, refresh)
@@ -55,6 +60,7 @@ export class AccessTokens {
   invalidate(accountId: string): void {
     this.versions.set(accountId, this.versionOf(accountId) + 1)
     this.refreshing.delete(accountId)
+    this.unsaved.delete(accountId)
     this.refusals.forget(accountId)
   }
 
@@ -83,11 +89,19 @@ export class AccessTokens {
     if (version !== this.versionOf(accountId) || !grantStands) {
       throw new UserFacingError('The account authorization changed. Please try again.')
     }
+    const refreshed = refreshedTokens(tokens, response, this.options.now())
     try {
-      this.secrets.set(oauthTokenKey(accountId), JSON.stringify(refreshedTokens(tokens, response, this.options.now())))
-    } catch (cause) {
-      throw new UserFacingError('The refreshed mail authorization could not be stored securely.', { cause })
+      this.secrets.set(oauthTokenKey(accountId), JSON.stringify(refreshed))
+      this.unsaved.delete(accountId)
+    } catch (error) {
+      // A full disk must not stop the mail.
+      console.warn('[oauth] The refreshed mail authorization could not be stored securely.', error)
+      this.keepUnsaved(accountId, refreshed)
     }
+  }
+
+  private keepUnsaved(accountId: string, tokens: OAuthTokens): void {
+    this.unsaved.set(accountId, { stored: this.secrets.get(oauthTokenKey(accountId)), tokens })
   }
 
   private versionOf(accountId: string): number {

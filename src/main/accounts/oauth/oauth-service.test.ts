@@ -207,6 +207,20 @@ test.each([
   expect(secrets.get('account:a:oauth')).toBe(stored)
 })
 
+test('a refused token is replaced once, and a new one that can’t be stored is used all the same', async () => {
+  const oauth = service()
+  const { accessToken } = await connected(oauth, 9e15)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(secrets, 'set').mockImplementation(() => {
+    throw new Error('No space left on device')
+  })
+  const requests = provider.tokenRequests.length
+  const renewed = await oauth.getAccessToken('a', accessToken)
+  expect(renewed).not.toBe(accessToken)
+  expect([await oauth.getAccessToken('a', accessToken), await oauth.getAccessToken('a')]).toEqual([renewed, renewed])
+  expect(provider.tokenRequests.length).toBe(requests + 1)
+})
+
 test('a revoked or outdated grant asks for a new sign-in', async () => {
   const oauth = service()
   await connected(oauth, 0)

@@ -135,8 +135,8 @@ export class OAuthService {
     this.tokens.invalidate(accountId)
   }
 
-  getAccessToken(accountId: string): Promise<string> {
-    return this.tokens.get(accountId)
+  getAccessToken(accountId: string, refused?: string): Promise<string> {
+    return this.tokens.get(accountId, refused)
   }
 
   readTokens(accountId: string): OAuthTokens | null {

@@ -1,12 +1,6 @@
+import { type LabelChange, MAX_GMAIL_BATCH } from '../../../shared/gmail-labels.ts'
 import { nativeId } from './api-schemas.ts'
 import { checked, type GmailSession } from './gmail-session.ts'
-
-const MAX_IDS_PER_REQUEST = 1000
-
-export interface LabelChange {
-  readonly addLabelIds?: readonly string[]
-  readonly removeLabelIds?: readonly string[]
-}
 
 /** Changes the labels of any number of messages. */
 export async function changeLabels(
@@ -15,8 +9,8 @@ export async function changeLabels(
   { addLabelIds = [], removeLabelIds = [] }: LabelChange
 ): Promise<void> {
   const ids = [...new Set(messageIds)].map((id) => checked(nativeId, id))
-  for (let start = 0; start < ids.length; start += MAX_IDS_PER_REQUEST) {
-    const body = { ids: ids.slice(start, start + MAX_IDS_PER_REQUEST), addLabelIds, removeLabelIds }
+  for (let start = 0; start < ids.length; start += MAX_GMAIL_BATCH) {
+    const body = { ids: ids.slice(start, start + MAX_GMAIL_BATCH), addLabelIds, removeLabelIds }
     await session.post('/messages/batchModify', { body })
   }
 }

@@ -9,16 +9,17 @@ const MAX_CURSOR_CHARS = 262_144
 const target = { v: z.literal(1), accountId: z.string().min(1).max(500), folder: z.string().min(1).max(1000) }
 const changedIds = z.array(nativeId).max(10_000).default([])
 
+/**
+ * Cursors of earlier versions may also tell how far they had come in the history after `historyId`. That is left
+ * unread: the history is read again from there, which does no harm.
+ */
 export const historyCursorSchema = z.object({
   ...target,
   historyId: historyIdSchema,
-  /** The next page of the changes that are being worked through. */
-  pageToken: pageTokenSchema.exactOptional(),
-  pendingIds: changedIds,
-  /** Those of them whose labels alone have changed. */
-  labelOnlyIds: changedIds,
-  /** Where to go on from when all of them are done. */
-  nextHistoryId: historyIdSchema.exactOptional()
+  /** New mail up to that point that is yet to be downloaded, the newest first. */
+  arrivedIds: changedIds,
+  /** The same for mail that its labels may have brought into the folder. */
+  refiledIds: changedIds
 })
 export type HistoryCursor = z.infer<typeof historyCursorSchema>
 

@@ -4,7 +4,7 @@ import type { Delivery } from '../mail-transport.ts'
 import { composeMessage, type OutgoingMessage } from '../message/compose.ts'
 import { messageRef, nativeId } from './api-schemas.ts'
 import { Upload } from './gmail-client.ts'
-import { UNCERTAIN_SEND_MESSAGE } from './gmail-errors.ts'
+import { isHttpError, UNCERTAIN_SEND_MESSAGE } from './gmail-errors.ts'
 import { checked, type GmailSession } from './gmail-session.ts'
 
 /** The API takes larger messages as an upload only. */
@@ -18,18 +18,29 @@ export async function deliver(
   gmailThreadId?: string
 ): Promise<Delivery> {
   const { messageId, recipients, sentCopy } = await composeMessage(session.account, message, now)
-  const thread = gmailThreadId === undefined ? {} : { threadId: checked(nativeId, gmailThreadId) }
-  const body =
-    sentCopy.byteLength > MAX_JSON_MESSAGE_BYTES
-      ? messageUpload(thread, sentCopy)
-      : { raw: sentCopy.toString('base64url'), ...thread }
+  const sent =
+    gmailThreadId === undefined
+      ? post(session, sentCopy)
+      : post(session, sentCopy, { threadId: checked(nativeId, gmailThreadId) }).catch((error: unknown) => {
+          // The conversation has been deleted, and nothing was sent.
+          if (isHttpError(error, 404)) return post(session, sentCopy)
+          throw error
+        })
 
-  const answer = messageRef.safeParse(await session.post('/messages/send', { body, sending: true }))
+  const answer = messageRef.safeParse(await sent)
   if (!answer.success) throw new UserFacingError(UNCERTAIN_SEND_MESSAGE)
   return {
     result: { messageId, accepted: recipients, rejected: [], gmailMessageId: answer.data.id },
     raw: sentCopy
   }
+}
+
+function post(session: GmailSession, message: Buffer, metadata: { readonly threadId?: string } = {}): Promise<unknown> {
+  const body =
+    message.byteLength > MAX_JSON_MESSAGE_BYTES
+      ? messageUpload(metadata, message)
+      : { raw: message.toString('base64url'), ...metadata }
+  return session.post('/messages/send', { body, sending: true })
 }
 
 function messageUpload(metadata: object, message: Uint8Array): Upload {

@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { GmailLabelUpdate, MailDateRange } from '../../../bridge/mail.ts'
 import { gmailFolderContains } from '../../../shared/gmail-labels.ts'
-import { MADE_UP_ID_HOST } from '../../../shared/mail-ids.ts'
+import { MADE_UP_ID_HOST, makeGmailMailId } from '../../../shared/mail-ids.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { deriveThreadId } from '../../../shared/thread-id.ts'
 import { isUserFacingError } from '../../../shared/user-facing-error.ts'
@@ -9,11 +9,13 @@ import { MAX_MESSAGE_BYTES, MAX_PAGE_SIZE } from '../limits.ts'
 import { toMailMessage } from '../message/mail-message.ts'
 import { parseSource } from '../message/parse-source.ts'
 import type { GmailMessage } from './api-schemas.ts'
+import { READ_UNITS } from './gmail-quota.ts'
 import type { GmailSession } from './gmail-session.ts'
 import { RESPONSE_TOO_LARGE_MESSAGE } from './json-response.ts'
 import { flagsFromLabels, labelUpdate, receiptTime } from './label-updates.ts'
 import { DOWNLOAD_CONCURRENCY, parallelMap } from './parallel-map.ts'
 import { NO_SOURCE_MESSAGE, readMetadata, readSource, SOURCE_TOO_LARGE_MESSAGE, unlessGone } from './read-message.ts'
+import { RefusedMessages } from './refused-messages.ts'
 
 /** Which messages are wanted, and which of them the page should get. */
 export interface Wanted {
@@ -22,8 +24,10 @@ export interface Wanted {
   readonly dateRange?: MailDateRange | undefined
   /** How many of them are dealt with at most. */
   readonly limit?: number
-  /** The page has these already: only their labels are read. */
-  readonly labelOnlyIds?: ReadonlySet<string>
+  /** After the first few, none is read that would leave fewer units of the quota than these. */
+  readonly keepFree: number
+  /** Ends early when another task waits. */
+  readonly givesWay?: boolean
 }
 
 export interface Downloaded {
@@ -34,27 +38,34 @@ export interface Downloaded {
   readonly pendingIds: readonly string[]
 }
 
-/** Looks each message up and downloads those that belong to the folder, until limit or budget is reached. */
+export const NOTHING_DOWNLOADED: Downloaded = { messages: [], labelUpdates: [], deletedIds: [], pendingIds: [] }
+
+/** What the messages cost that are looked up and downloaded side by side. */
+export const GROUP_UNITS = DOWNLOAD_CONCURRENCY * 2 * READ_UNITS
+
+/** Looks each message up and downloads those that belong to the folder, until limit, budget or quota is reached. */
 export async function downloadMessages(session: GmailSession, wanted: Wanted): Promise<Downloaded> {
   const { ids, limit = MAX_PAGE_SIZE } = wanted
   const budget = session.limits.byteBudget
   const messages: MailMessage[] = []
   const deleted = new Set<string>()
   const updates: GmailLabelUpdate[] = []
+  const refused = new RefusedMessages(session)
   let handled = 0
   let spent = 0
 
   while (handled < Math.min(ids.length, limit) && spent < budget) {
+    if (handled > 0 && mustStop(session, wanted)) break
     const group = ids.slice(handled, Math.min(handled + DOWNLOAD_CONCURRENCY, limit))
-    const found = await parallelMap(group, (id) => unlessGone(readMetadata(session, id)))
+    const found = await parallelMap(group, (id) => refused.unlessRefused(id, unlessGone(readMetadata(session, id))))
 
     const queue: GmailMessage[] = []
     let planned = spent
     let full = false
     for (const [index, message] of found.entries()) {
-      if (!message) {
+      if (message === null) {
         deleted.add(group[index] ?? '')
-      } else {
+      } else if (message) {
         if (isWanted(message, wanted)) {
           planned += sizeOf(message)
           // The very first one always goes through, or a small budget would never get past it.
@@ -67,11 +78,16 @@ export async function downloadMessages(session: GmailSession, wanted: Wanted): P
       handled++
     }
 
-    const downloads = await parallelMap(queue, (message) => download(session, wanted, message))
-    for (const [index, { bytes, message }] of downloads.entries()) {
+    const downloads = await parallelMap(queue, (message) =>
+      refused.unlessRefused(message.id, download(session, wanted, message))
+    )
+    for (const [index, { bytes, message } = { bytes: 0 }] of downloads.entries()) {
       spent += bytes
       if (message === null) deleted.add(queue[index]?.id ?? '')
       else if (message) messages.push(message)
+    }
+    for (const [id, error] of await refused.passOver(messages.at(-1)?.gmailMessageId)) {
+      logLeftOut(id, wanted.folder, `refused with HTTP ${error.status}`)
     }
     if (full) break
   }
@@ -83,12 +99,25 @@ export async function downloadMessages(session: GmailSession, wanted: Wanted): P
   }
 }
 
+/** Whether a few more messages can be downloaded now and still leave so many units. */
+export function hasRoom(session: GmailSession, keepFree: number): boolean {
+  return session.delayFor(keepFree + GROUP_UNITS) === 0
+}
+
+function mustStop(session: GmailSession, { keepFree, givesWay = false }: Wanted): boolean {
+  return !hasRoom(session, keepFree) || (givesWay && session.isAwaited())
+}
+
+function logLeftOut(id: string, folder: string, reason: string): void {
+  console.warn(`[gmail] leaving message ${id} out of "${folder}": ${reason}`)
+}
+
 function sizeOf({ sizeEstimate = MAX_MESSAGE_BYTES }: GmailMessage): number {
   return sizeEstimate
 }
 
-function isWanted(message: GmailMessage, { folder, dateRange, labelOnlyIds }: Wanted): boolean {
-  if (labelOnlyIds?.has(message.id) || !gmailFolderContains(folder, message.labelIds)) return false
+function isWanted(message: GmailMessage, { folder, dateRange }: Wanted): boolean {
+  if (!gmailFolderContains(folder, message.labelIds)) return false
   if (sizeOf(message) > MAX_MESSAGE_BYTES) return false
   const header = message.payload?.headers?.find(({ name }) => name.toLowerCase() === 'date')
   const sentAt = Date.parse(header?.value ?? '')
@@ -110,10 +139,7 @@ async function download(
   message: GmailMessage
 ): Promise<{ readonly bytes: number; readonly message?: MailMessage | null }> {
   const { id } = message
-  const leaveOut = (error: unknown) => {
-    const reason = error instanceof Error ? error.message : 'unknown error'
-    console.warn(`[gmail] leaving message ${id} out of "${folder}": ${reason}`)
-  }
+  const leaveOut = (error: unknown) => logLeftOut(id, folder, error instanceof Error ? error.message : 'unknown error')
   let source: Uint8Array | null
   try {
     source = await unlessGone(readSource(session, id, MAX_MESSAGE_BYTES))
@@ -166,7 +192,7 @@ async function convert(
   return {
     ...converted,
     ...(madeUp && { ...madeUp, threadId: deriveThreadId({ ...converted, ...madeUp }) }),
-    id: `${account.id}:${folder}:gmail:${id}`,
+    id: makeGmailMailId(account.id, folder, id),
     flags: flagsFromLabels(labelIds),
     gmailMessageId: id,
     ...(threadId !== undefined && { gmailThreadId: threadId }),

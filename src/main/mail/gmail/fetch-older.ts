@@ -2,14 +2,16 @@ import type { FetchOlderRequest, FetchOlderResult } from '../../../bridge/mail.t
 import { decodeCursor, encodeCursor, type PageCursor, pageCursorSchema } from './cursors.ts'
 import { downloadMessages } from './download-messages.ts'
 import { isHttpError } from './gmail-errors.ts'
+import { KEEP_FREE } from './gmail-quota.ts'
 import type { GmailSession } from './gmail-session.ts'
 import { listMessages } from './list-messages.ts'
 
+const IDLE_PAGE_SIZE = 25
+
 /** One step further into the past of a folder. */
 export async function fetchOlder(session: GmailSession, request: FetchOlderRequest): Promise<FetchOlderResult> {
-  const { accountId, folder, gmailPageToken, limit, dateRange } = request
-  const answer = { accountId, folder, uidValidity: 0, oldestUid: 0 }
-  const startAgain: FetchOlderResult = { ...answer, messages: [], exhausted: false, reset: true }
+  const { accountId, folder, gmailPageToken, limit, dateRange, idle } = request
+  const startAgain = { ...emptyPage(request), reset: true }
 
   const sent = decodeCursor('page', gmailPageToken, pageCursorSchema)
   if (gmailPageToken !== undefined && (!sent || !continues(sent, request))) return startAgain
@@ -28,15 +30,24 @@ export async function fetchOlder(session: GmailSession, request: FetchOlderReque
     step = { ...rest, pendingIds, ...(page.nextPageToken && { pageToken: page.nextPageToken }) }
   }
 
-  const { messages, pendingIds } = await downloadMessages(session, { folder, ids: step.pendingIds, dateRange })
+  const { messages, pendingIds } = await downloadMessages(session, {
+    folder,
+    ids: step.pendingIds,
+    dateRange,
+    keepFree: KEEP_FREE.listing,
+    ...(idle && { limit: IDLE_PAGE_SIZE, givesWay: true })
+  })
   const exhausted = pendingIds.length === 0 && !step.pageToken
   return {
-    ...answer,
+    ...emptyPage(request),
     messages,
     exhausted,
-    reset: false,
     ...(!exhausted && { gmailPageToken: encodeCursor('page', { ...step, pendingIds: [...pendingIds] }) })
   }
+}
+
+export function emptyPage({ accountId, folder }: FetchOlderRequest): FetchOlderResult {
+  return { accountId, folder, uidValidity: 0, oldestUid: 0, messages: [], exhausted: false, reset: false }
 }
 
 /** A walk goes on only in its own folder and range. */

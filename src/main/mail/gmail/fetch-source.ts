@@ -1,18 +1,16 @@
 import type { MessageReference } from '../../../bridge/mail.ts'
-import { gmailFolderContains } from '../../../shared/gmail-labels.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
-import { GONE_MESSAGE, sourceTooLargeMessage } from '../failures.ts'
+import { sourceTooLargeMessage } from '../failures.ts'
 import type { GmailSession } from './gmail-session.ts'
 import { readMetadata, readSource } from './read-message.ts'
 
-/** Downloads one whole message. */
+/** Downloads one whole message. Its id names it wherever it lies by now. */
 export async function fetchSource(
   session: GmailSession,
-  { folder, gmailMessageId = '' }: MessageReference,
+  { gmailMessageId = '' }: MessageReference,
   maxBytes: number
 ): Promise<Uint8Array> {
-  const { labelIds, sizeEstimate = 0 } = await readMetadata(session, gmailMessageId)
-  if (!gmailFolderContains(folder, labelIds)) throw new UserFacingError(GONE_MESSAGE)
+  const { sizeEstimate = 0 } = await readMetadata(session, gmailMessageId)
   if (sizeEstimate > maxBytes) throw new UserFacingError(sourceTooLargeMessage(maxBytes))
   return readSource(session, gmailMessageId, maxBytes)
 }

@@ -5,7 +5,6 @@ import type { SyncResult } from '../../../bridge/mail.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { PROVIDER_PRESETS } from '../../../shared/providers.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
-import { decodeCursor, historyCursorSchema } from './cursors.ts'
 import { type GmailApiOptions, GmailApiService } from './gmail-api-service.ts'
 
 /** A token is its owner's address here. */
@@ -95,10 +94,10 @@ test('a folder is listed once and followed from then on', async () => {
   expect(subjects(changed)).toEqual(['second'])
   expect(changed).toMatchObject({ gmailHasMoreChanges: false, gmailDeletedMessageIds: [third] })
   expect(changed).not.toHaveProperty('gmailPageToken')
-  expect(changed.gmailLabelUpdates?.find(({ gmailMessageId }) => gmailMessageId === first)).toMatchObject({
-    flags: { seen: false, flagged: true }
-  })
-  expect(asked(/format=raw/)).toBe(1)
+  expect(changed.gmailLabelChanges).toEqual([
+    { gmailMessageId: first, addLabelIds: ['UNREAD', label], removeLabelIds: [] }
+  ])
+  expect([asked(/format=raw/), asked(new RegExp(first))]).toEqual([1, 0])
 
   const inLabel = await sync(label)
   mailbox.changeLabels(second, { addLabelIds: [label] })
@@ -112,7 +111,7 @@ test('mail that is thrown away elsewhere leaves its folders, and comes back to t
   const listed = await sync(label)
   mailbox.changeLabels(id, { addLabelIds: ['TRASH'] })
   const trashed = await goOn(listed)
-  expect([subjects(trashed), trashed.gmailLabelUpdates?.[0]?.gmailLabelIds]).toEqual([[], [label, 'TRASH']])
+  expect([subjects(trashed), trashed.gmailLabelChanges?.[0]?.addLabelIds]).toEqual([[], ['TRASH']])
   expect(subjects(await sync('TRASH'))).toEqual(['tax'])
   mailbox.changeLabels(id, { removeLabelIds: ['TRASH'] })
   expect(subjects(await goOn(trashed))).toEqual(['tax'])
@@ -123,9 +122,9 @@ test('many changes come in steps, and a history that is lost starts the folder o
   const listed = await sync()
   for (const subject of ['a', 'b', 'c']) mailbox.add(mail(subject))
   const step = await goOn(listed)
-  expect([subjects(step), step.gmailHasMoreChanges]).toEqual([['a', 'b'], true])
+  expect([subjects(step), step.gmailHasMoreChanges]).toEqual([['c', 'b'], true])
   const done = await goOn(step)
-  expect([subjects(done), done.gmailHasMoreChanges, asked(/history/)]).toEqual([['c'], false, 1])
+  expect([subjects(done), done.gmailHasMoreChanges]).toEqual([['a'], false])
 
   mailbox.forgetHistory()
   expect(await goOn(done)).toMatchObject({ reset: true, gmailPageToken: '', messages: { length: 3 } })
@@ -134,16 +133,44 @@ test('many changes come in steps, and a history that is lost starts the folder o
 
 test('a history page that is no longer given out starts the folder over; other failures don’t', async () => {
   const listed = await sync()
-  for (let count = 0; count <= 100; count++) mailbox.add(mail(`m${count}`), { labels: ['SENT'] })
-  const page = await goOn(listed)
-  expect(page.gmailHasMoreChanges).toBe(true)
-  const pending = ({ gmailHistoryId }: SyncResult) =>
-    decodeCursor('history', gmailHistoryId, historyCursorSchema)?.pendingIds.length
-  let current = page
-  while (pending(current)) current = await goOn(current)
+  for (let count = 0; count <= 500; count++) mailbox.add(mail(`m${count}`), { labels: ['SENT'] })
+  server.interceptors[0] = ({ url }, path) =>
+    path === '/history' && url.includes('pageToken') ? refusal(400) : undefined
+  expect(await goOn(listed)).toMatchObject({ reset: true })
   server.interceptors[0] = (_request, path) => (path === '/history' ? refusal(400) : undefined)
-  expect(await goOn(current)).toMatchObject({ reset: true })
   await expect(goOn(listed)).rejects.toThrow('Syncing Gmail failed. Please try again.')
+})
+
+test('new mail comes before 600 that were put into the inbox, also while those use the quota', async () => {
+  const ids = Array.from({ length: 600 }, (_, index) => mailbox.add(mail(`m${index}`), { labels: [] }))
+  const listed = await sync()
+  for (const id of ids) mailbox.changeLabels(id, { addLabelIds: ['INBOX'] })
+  mailbox.add(mail('new'))
+  let step = await goOn(listed)
+  expect([subjects(step), step.gmailLabelChanges?.length, asked(/history/)]).toEqual([['new'], 600, 2])
+
+  while (step.gmailHasMoreChanges) step = await goOn(step)
+  expect(step.gmailResumeInMs).toBeGreaterThan(0)
+  mailbox.add(mail('newer'))
+  expect(subjects(await goOn(step))).toEqual(['newer'])
+})
+
+test('a cursor that an earlier version left in the middle of the history comes to its end', async () => {
+  const [starred, waiting] = [mailbox.add(mail('starred')), mailbox.add(mail('waiting'))]
+  mailbox.changeLabels(starred, { addLabelIds: ['STARRED'] })
+  mailbox.add(mail('on the next page'))
+  const cursor = {
+    ...{ v: 1, accountId: account.id, folder: 'INBOX', historyId: '1001', nextHistoryId: '1004' },
+    ...{ pageToken: '2', pendingIds: [waiting, starred], labelOnlyIds: [starred] }
+  }
+  const gmailHistoryId = `gmail-history:${Buffer.from(JSON.stringify(cursor)).toString('base64url')}`
+  const result = await sync('INBOX', { gmailHistoryId })
+  expect(subjects(result)).toEqual(['on the next page', 'waiting'])
+  expect(result).toMatchObject({
+    reset: false,
+    gmailHasMoreChanges: false,
+    gmailLabelChanges: [{ gmailMessageId: starred }]
+  })
 })
 
 test('what can’t be read is left out and doesn’t stop its folder', async () => {
@@ -170,6 +197,58 @@ test('what can’t be read is left out and doesn’t stop its folder', async () 
     expect.stringContaining(`leaving message ${bigger} out of "INBOX"`),
     expect.stringContaining(`leaving message ${chat} out of "INBOX"`)
   ])
+})
+
+/** A refusal that asks to be tried again at once. */
+const busy = (status: number, reason: string) => {
+  const response = refusal(status, reason)
+  response.headers.set('Retry-After', '0')
+  return response
+}
+
+test.each([400, 403, 500])('a message refused with %i is passed over, even the only new one', async (status) => {
+  const warning = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => warning.mockRestore())
+  mailbox.add(mail('good'))
+  const bad = [mailbox.add(mail('bad'))]
+  server.interceptors[0] = ({ url }) =>
+    bad.some((id) => url.includes(`${id}?format=raw`)) ? busy(status, 'other') : undefined
+  const listed = await sync()
+  bad.push(mailbox.add(mail('worse')))
+  const next = await goOn(listed)
+  expect([subjects(listed), subjects(next), next.gmailHasMoreChanges]).toEqual([['good'], [], false])
+  expect(warning).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  ['an outage that begins after the first message', 503, 'backendError', 1],
+  ['a quota that is used up', 403, 'dailyLimitExceeded', 0]
+])('%s loses no mail', async (_what, status, reason, given) => {
+  const listed = await sync()
+  for (const subject of ['a', 'b']) mailbox.add(mail(subject))
+  let sources = 0
+  server.interceptors[0] = ({ url }) =>
+    url.includes('format=raw') && sources++ >= given ? busy(status, reason) : undefined
+  await expect(goOn(listed)).rejects.toThrow()
+  server.interceptors.length = 0
+  expect(subjects(await goOn(listed))).toEqual(['b', 'a'])
+})
+
+test('older mail that nobody waits for leaves the quota and the queue to others', async () => {
+  for (let count = 0; count < 200; count++) mailbox.add(mail(`m${count}`))
+  let token = (await sync('INBOX', { limit: 1 })).gmailPageToken
+  const next = async (more: object) => {
+    const page = await older('INBOX', token, more)
+    token = page.gmailPageToken ?? token
+    return page.postponed ?? page.messages.length
+  }
+  const [overtaken] = await Promise.all([next({ idle: true }), gmail.listFolders(account.id)])
+  expect(overtaken).toBe(4)
+  const pages = []
+  for (let count = 0; count < 4; count++) pages.push(await next({ idle: true }))
+  expect(pages).toEqual([25, 21, 25, true])
+  // The user gets what there is room for, at once.
+  expect(await next({})).toBe(24)
 })
 
 test('older mail comes page by page, also what the budget of the first one left', async () => {
@@ -234,23 +313,24 @@ test('folders are the labels that people know', async () => {
 })
 
 test.each([
-  ['INBOX', ['INBOX', 'UNREAD'], 'archive', ['UNREAD'], 'modify'],
-  ['INBOX', ['INBOX'], 'junk', ['SPAM'], 'modify'],
-  ['INBOX', ['INBOX'], { path: 'STARRED' }, ['INBOX', 'STARRED'], 'modify'],
-  ['TRASH', ['TRASH'], 'inbox', ['INBOX'], 'untrash modify'],
-  ['SPAM', ['SPAM'], 'inbox', ['INBOX'], 'modify'],
-  ['Label_1', ['Label_1'], 'inbox', ['INBOX'], 'modify'],
-  ['Label_1', ['Label_1', 'INBOX'], 'archive', ['Label_1'], 'modify'],
-  ['Label_1', ['Label_1'], { path: 'Label_2' }, ['Label_2'], 'modify'],
-  ['Label_1', ['Label_1'], 'trash', ['Label_1', 'TRASH'], 'trash']
-] as const)('moving from %s with %j to %j leaves %j', async (folder, labels, target, after, actions) => {
+  ['INBOX', ['INBOX', 'UNREAD'], 'archive', ['UNREAD']],
+  ['INBOX', ['INBOX'], 'junk', ['SPAM']],
+  ['INBOX', ['INBOX'], { path: 'STARRED' }, ['INBOX', 'STARRED']],
+  ['TRASH', ['TRASH'], 'inbox', ['INBOX']],
+  ['SPAM', ['SPAM'], 'inbox', ['INBOX']],
+  ['SPAM', ['SPAM'], 'trash', ['TRASH']],
+  ['Label_1', ['Label_1'], 'inbox', ['INBOX']],
+  ['Label_1', ['Label_1', 'INBOX'], 'archive', ['Label_1']],
+  ['Label_1', ['Label_1'], { path: 'Label_2' }, ['Label_2']],
+  ['Label_1', ['Label_1', 'INBOX'], 'trash', ['Label_1', 'TRASH']],
+  ['Label_deleted', [], 'inbox', ['INBOX']]
+] as const)('moving from %s with %j to %j leaves %j', async (folder, labels, target, after) => {
   mailbox.createLabel('One')
   mailbox.createLabel('Two')
-  const id = mailbox.add(mail('x'), { labels })
-  await gmail.move({ accountId: account.id, folder, uids: [], gmailMessageIds: [id, id], target })
-  expect([...(mailbox.messages.get(id)?.labels ?? [])].sort()).toEqual(after)
-  const posts = server.requests.filter((request) => request.startsWith('POST'))
-  expect(posts.map((request) => request.split('/').at(-1)).join(' ')).toBe(actions)
+  const ids = [mailbox.add(mail('x'), { labels }), mailbox.add(mail('y'), { labels })]
+  await gmail.move({ accountId: account.id, folder, uids: [], gmailMessageIds: ids, target })
+  expect(ids.map((id) => [...(mailbox.messages.get(id)?.labels ?? [])].sort())).toEqual([after, after])
+  expect(server.requests).toEqual(['GET /labels', 'POST /messages/batchModify'])
 })
 
 test('moves that Gmail doesn’t know are refused before anything changes', async () => {
@@ -258,7 +338,6 @@ test('moves that Gmail doesn’t know are refused before anything changes', asyn
   const move = (folder: string, target: 'inbox' | { path: string }, id = draft) =>
     gmail.move({ accountId: account.id, folder, uids: [], gmailMessageIds: [id], target })
   await expect(move('DRAFT', 'inbox')).rejects.toThrow('Gmail drafts cannot be moved to another folder.')
-  await expect(move('ALL_MAIL', 'inbox')).rejects.toThrow('Gmail drafts cannot be moved to another folder.')
   await expect(move('INBOX', { path: 'SENT' })).rejects.toThrow('Gmail manages Sent and Drafts automatically.')
   await expect(move('INBOX', { path: 'Label_9' })).rejects.toThrow('That folder no longer exists on this account.')
   await expect(move('INBOX', 'inbox', '../labels')).rejects.toThrow('Google returned an invalid mail response.')
@@ -282,13 +361,18 @@ const outgoing = {
 test.each([10, 6_000_000])('mail with %i bytes attached is sent, the hidden recipient hidden', async (size) => {
   const [bob, eve] = ['bob@gmail.com', 'eve@gmail.com'].map((email) => server.mailbox(email))
   const attachments = [{ filename: 'a.bin', contentType: 'application/pdf', content: new Uint8Array(size) }]
-  const { result, raw } = await gmail.send(account, credential(), { ...outgoing, attachments, gmailThreadId: 'f1' })
+  const gmailThreadId = mailbox.add(mail('question'))
+  const { result, raw } = await gmail.send(account, credential(), { ...outgoing, attachments, gmailThreadId })
   const copy = mailbox.messages.get(result.gmailMessageId ?? '')
-  expect([copy?.threadId, copy?.labels]).toEqual(['f1', new Set(['SENT'])])
-  expect(copy?.source.equals(raw)).toBe(true)
+  expect([copy?.threadId, copy?.labels]).toEqual([gmailThreadId, new Set(['SENT'])])
+  const withoutId = (source: Uint8Array = Buffer.of()) =>
+    Buffer.from(source)
+      .toString()
+      .replace(/^Message-ID:.*/m, '')
+  expect(withoutId(copy?.source) === withoutId(raw)).toBe(true)
   expect(result).toMatchObject({ accepted: ['bob@gmail.com', 'eve@gmail.com'], rejected: [] })
   for (const received of [bob, eve].map((each) => [...(each?.messages.values() ?? [])].at(-1)?.source.toString())) {
-    expect(received).toContain(result.messageId)
+    expect(received).toContain('Subject: Hi')
     expect(received).not.toContain('Bcc')
   }
   expect(asked(/uploadType=multipart/)).toBe(size > 5_000_000 ? 1 : 0)
@@ -299,11 +383,22 @@ test.each([
   [() => Response.json({}), 'Google did not confirm whether this message was sent.'],
   [() => new Response('<html>'), 'Google did not confirm whether this message was sent.'],
   [() => refusal(400), 'Sending the Gmail message failed. Please try again.'],
+  [
+    () => Response.json({ error: { message: 'User-rate limit exceeded (Mail sending)' } }, { status: 429 }),
+    'Gmail takes no more mail from this account for now. Try again in a few hours.'
+  ],
   [() => refusal(413), 'This message is too large for your mail server.'],
   [() => refusal(403, 'domainPolicy'), 'Your Google Workspace policy blocks this Gmail action.']
 ])('a send that went wrong tells whether it may be out (%#)', async (answer, message) => {
   server.interceptors[0] = answer
   await expect(gmail.send(account, credential(), outgoing)).rejects.toThrow(message)
+})
+
+test('an answer to a conversation that was deleted meanwhile leaves, once', async () => {
+  const gmailThreadId = mailbox.add(mail('question'))
+  mailbox.delete(gmailThreadId)
+  await gmail.send(account, credential(), { ...outgoing, gmailThreadId })
+  expect(mailbox.messages.size).toBe(1)
 })
 
 test('an invitation is answered to its organizer', async () => {
@@ -317,13 +412,14 @@ test('an invitation is answered to its organizer', async () => {
   expect([...bob.messages.values()].at(-1)?.source.toString()).toContain('Subject: Accepted: Lunch')
 })
 
-test('one message is downloaded whole, unless it is gone, too large or no longer wanted', async () => {
+test('one message is downloaded whole wherever it lies, unless it is too large or no longer wanted', async () => {
   const source = mail('x')
   const id = mailbox.add(source)
   const fetchSource = (folder: string, maxBytes: number, signal?: AbortSignal) =>
     gmail.fetchSource({ accountId: account.id, folder, uid: 0, uidValidity: 0, gmailMessageId: id }, maxBytes, signal)
   expect(Buffer.from(await fetchSource('INBOX', 1000)).toString()).toBe(source)
-  await expect(fetchSource('STARRED', 1000)).rejects.toThrow('This message is no longer on the server.')
+  mailbox.changeLabels(id, { removeLabelIds: ['INBOX'] })
+  expect(await fetchSource('INBOX', 1000)).toHaveLength(source.length)
   await expect(fetchSource('INBOX', 10)).rejects.toThrow("so its attachments can't be opened here.")
   const controller = new AbortController()
   server.interceptors[0] = () => {

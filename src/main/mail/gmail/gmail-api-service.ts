@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type {
   FetchOlderRequest,
   FetchOlderResult,
@@ -23,10 +24,12 @@ import { invitationReply } from '../message/invitation-reply.ts'
 import { profileSchema } from './api-schemas.ts'
 import { changeLabels } from './change-labels.ts'
 import { deliver } from './deliver.ts'
-import { fetchOlder } from './fetch-older.ts'
+import { GROUP_UNITS } from './download-messages.ts'
+import { emptyPage, fetchOlder } from './fetch-older.ts'
 import { fetchSource } from './fetch-source.ts'
 import { GmailClient } from './gmail-client.ts'
 import { CANCELLED_MESSAGE, GMAIL_LOGIN_FAILED_MESSAGE, toUserFacingGmailError } from './gmail-errors.ts'
+import { KEEP_FREE } from './gmail-quota.ts'
 import { GmailSession } from './gmail-session.ts'
 import { listFolders } from './list-folders.ts'
 import { moveMessages } from './move-messages.ts'
@@ -99,8 +102,13 @@ export class GmailApiService implements GmailApi {
     return this.run(request.accountId, 'Syncing Gmail', (session) => syncFolder(session, request))
   }
 
-  fetchOlder(request: FetchOlderRequest): Promise<FetchOlderResult> {
-    return this.run(request.accountId, 'Loading older Gmail messages', (session) => fetchOlder(session, request))
+  async fetchOlder(request: FetchOlderRequest): Promise<FetchOlderResult> {
+    const { accountId, idle } = request
+    if (idle && this.client.delayFor(accountId, KEEP_FREE.idle) > 0) return { ...emptyPage(request), postponed: true }
+    // Who pages on and on waits here, not in the queue, where new mail would wait with them.
+    const delay = this.client.delayFor(accountId, KEEP_FREE.listing + GROUP_UNITS)
+    if (delay > 0) await sleep(delay, undefined, { ref: false })
+    return this.run(accountId, 'Loading older Gmail messages', (session) => fetchOlder(session, request))
   }
 
   async fetchSource(message: MessageReference, maxBytes: number, signal?: AbortSignal): Promise<Uint8Array> {
@@ -200,9 +208,10 @@ export class GmailApiService implements GmailApi {
         if (typeof credential === 'string') throw new UserFacingError(GMAIL_LOGIN_FAILED_MESSAGE)
         const caller = {
           accountId,
-          accessToken: credential.accessToken,
+          credential,
           signal: signal ? AbortSignal.any([controller.signal, signal]) : controller.signal,
-          assertActive
+          assertActive,
+          isAwaited: () => this.lanes[lane].hasWaiting(accountId)
         }
         const result = await task(new GmailSession(account, this.limits, this.client, caller))
         // What was sent stays sent, whatever has become of the account since.

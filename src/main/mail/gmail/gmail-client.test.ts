@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { type GmailCaller, GmailClient } from './gmail-client.ts'
-import { GmailHttpError } from './gmail-errors.ts'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -11,9 +10,10 @@ afterEach(() => {
 
 const caller: GmailCaller = {
   accountId: 'a',
-  accessToken: 't',
+  credential: { accessToken: 't' },
   signal: new AbortController().signal,
-  assertActive() {}
+  assertActive() {},
+  isAwaited: () => false
 }
 
 test('a slow line may take its time, a silent one may not', async () => {
@@ -49,16 +49,38 @@ test('a slow line may take its time, a silent one may not', async () => {
   await outcome
 })
 
-test('when Google has had enough, the account asks for nothing more for a minute', async () => {
-  const answers = [new Response(null, { status: 429 }), Response.json({}), Response.json({})]
-  const fetcher = vi.fn<typeof fetch>(async () => answers.shift() ?? Response.error())
-  const client = new GmailClient(fetcher, 60_000)
-  await expect(client.request(caller, '/messages/send')).rejects.toThrow(GmailHttpError)
-  const waiting = client.request(caller, '/profile')
-  await client.request({ ...caller, accountId: 'b' }, '/profile')
-  await vi.advanceTimersByTimeAsync(59_999)
-  expect(fetcher).toHaveBeenCalledTimes(2)
-  await vi.advanceTimersByTimeAsync(1)
-  await waiting
-  expect(fetcher).toHaveBeenCalledTimes(3)
+const refusal = (status: number, { reason = '', message = '', retryAfter = '' } = {}) =>
+  Response.json(
+    { error: { message, errors: [{ reason }] } },
+    { status, headers: retryAfter ? { 'Retry-After': retryAfter } : {} }
+  )
+
+test.each([
+  ['a read', 503, {}, [0, 1, 3, 7, 15]],
+  ['a read', 429, { retryAfter: '3' }, [0, 3, 6, 9, 12]],
+  ['a read', 429, { retryAfter: '3600' }, [0, 30, 60, 90, 120]],
+  ['a read', 403, { reason: 'dailyLimitExceeded' }, [0]],
+  ['a read', 400, {}, [0]],
+  ['a letter', 429, {}, [0, 1, 3, 7, 15]],
+  ['a letter', 403, { reason: 'userRateLimitExceeded' }, [0, 1, 3, 7, 15]],
+  ['a letter', 503, { retryAfter: '1' }, [0]],
+  ['a letter', 429, { message: 'User-rate limit exceeded (Mail sending)' }, [0]]
+])('%s that is answered %i with %j is tried at the seconds %j', async (what, status, details, seconds) => {
+  const start = Date.now()
+  const times: number[] = []
+  const fetcher: typeof fetch = async () => {
+    times.push((Date.now() - start) / 1000)
+    return refusal(status, details)
+  }
+  const request = new GmailClient(fetcher, 60_000).request(caller, '/profile', { sending: what === 'a letter' })
+  const outcome = expect(request).rejects.toThrow()
+  await vi.advanceTimersByTimeAsync(300_000)
+  await outcome
+  expect(times).toEqual(seconds)
+})
+
+test('a letter doesn’t wait for the quota, but counts', async () => {
+  const client = new GmailClient(async () => Response.json({}), 60_000)
+  for (let count = 0; count < 46; count++) await client.request(caller, '/messages/send', { sending: true })
+  expect([client.delayFor('a', 1), client.delayFor('b', 4500)]).toEqual([60_000, 0])
 })

@@ -1,8 +1,16 @@
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
-import { CANCELLED_MESSAGE, GmailHttpError, isRateLimit, UNCERTAIN_SEND_MESSAGE } from './gmail-errors.ts'
+import { type TokenCredential, withRenewal } from '../../accounts/credentials.ts'
+import {
+  CANCELLED_MESSAGE,
+  GmailHttpError,
+  isHttpError,
+  SENDING_LIMIT_MESSAGE,
+  UNCERTAIN_SEND_MESSAGE
+} from './gmail-errors.ts'
 import { GmailQuota, quotaUnits } from './gmail-quota.ts'
 import { IdleTimeout } from './idle-timeout.ts'
-import { readErrorReason, readJson } from './json-response.ts'
+import { readJson, readRefusal } from './json-response.ts'
+import { parseRetryAfter, retryDelay } from './retry-delay.ts'
 
 const API_HOST = 'https://gmail.googleapis.com'
 const USER_PATH = '/gmail/v1/users/me'
@@ -13,10 +21,13 @@ const CHUNK_BYTES = 64 * 1024
 /** On whose behalf a request is made, and whether it still may be. */
 export interface GmailCaller {
   readonly accountId: string
-  readonly accessToken: string
+  /** Replaced when it was renewed, for the task's further requests. */
+  credential: TokenCredential
   readonly signal: AbortSignal
   /** Throws as soon as the account was removed or its connection replaced. */
   assertActive(): void
+  /** Whether another task stands in the queue behind this one. */
+  isAwaited(): boolean
 }
 
 export interface GmailRequest {
@@ -52,12 +63,46 @@ export class GmailClient {
     this.timeoutMs = timeoutMs
   }
 
-  async request(caller: GmailCaller, path: string, options: GmailRequest = {}): Promise<unknown> {
-    await this.reserveQuota(caller, quotaUnits(path))
+  request(caller: GmailCaller, path: string, options: GmailRequest = {}): Promise<unknown> {
+    return withRenewal(
+      caller.credential,
+      (error) => isHttpError(error, 401),
+      (credential) => {
+        caller.credential = credential
+        return this.persist(caller, path, options)
+      }
+    )
+  }
+
+  /** How long it takes until the account has so many units free. */
+  delayFor(accountId: string, units: number): number {
+    return this.quotaOf(accountId).delayFor(units, performance.now())
+  }
+
+  forget(accountId: string): void {
+    this.quotas.delete(accountId)
+  }
+
+  /** Google stumbles now and then, and expects to be asked again. */
+  private async persist(caller: GmailCaller, path: string, options: GmailRequest): Promise<unknown> {
+    for (let failures = 1; ; failures++) {
+      try {
+        return await this.attempt(caller, path, options)
+      } catch (error) {
+        const delay = retryDelay(error, failures)
+        if (delay === undefined) throw error
+        await wait(caller, delay)
+      }
+    }
+  }
+
+  private async attempt(caller: GmailCaller, path: string, options: GmailRequest): Promise<unknown> {
     const { method = 'GET', body, maxBytes = MAX_JSON_BYTES, sending = false } = options
+    await this.reserveQuota(caller, quotaUnits(path), sending)
     const idle = new IdleTimeout(this.timeoutMs, () =>
       this.pieces.set(caller.accountId, this.piecesMoved(caller.accountId) + 1)
     )
+    let refusal: Error | undefined
     try {
       const upload = body === undefined || body instanceof Upload ? body : jsonUpload(body)
       const response = await this.fetcher(addressOf(path, body instanceof Upload), {
@@ -65,18 +110,19 @@ export class GmailClient {
         redirect: 'error',
         signal: AbortSignal.any([caller.signal, idle.signal]),
         headers: {
-          Authorization: `Bearer ${caller.accessToken}`,
+          Authorization: `Bearer ${caller.credential.accessToken}`,
           ...(upload && { 'Content-Type': upload.contentType, 'Content-Length': String(lengthOf(upload)) })
         },
         ...(upload && { body: streamOf(upload, idle.touch), duplex: 'half' })
       })
       idle.touch()
-      if (!response.ok) throw await this.refusal(caller, response, sending)
-      return response.status === 204 ? {} : await readJson(response, maxBytes, idle.touch)
+      if (response.ok) return response.status === 204 ? {} : await readJson(response, maxBytes, idle.touch)
+      refusal = await refusalOf(response, sending)
+      throw refusal
     } catch (error) {
       // A message that may be out must not be called cancelled: the user would send it again.
       if (!sending) caller.assertActive()
-      if (error instanceof GmailHttpError) throw error
+      if (error === refusal) throw error
       if (sending) throw new UserFacingError(UNCERTAIN_SEND_MESSAGE)
       if (isUserFacingError(error)) throw error
       throw new UserFacingError(
@@ -89,28 +135,15 @@ export class GmailClient {
     }
   }
 
-  forget(accountId: string): void {
-    this.quotas.delete(accountId)
-  }
-
-  private async refusal(caller: GmailCaller, response: Response, sending: boolean): Promise<Error> {
-    const { status } = response
-    const reason = status === 403 || status === 429 ? await readErrorReason(response) : undefined
-    await response.body?.cancel().catch(() => {})
-    const error = new GmailHttpError(status, reason)
-    if (isRateLimit(error)) this.quotaOf(caller.accountId).coolDown(performance.now())
-    return sending && status >= 500 ? new UserFacingError(UNCERTAIN_SEND_MESSAGE) : error
-  }
-
-  private async reserveQuota(caller: GmailCaller, units: number): Promise<void> {
+  /** A letter's units are counted, but it doesn't wait for them. */
+  private async reserveQuota(caller: GmailCaller, units: number, sending: boolean): Promise<void> {
+    caller.assertActive()
+    const quota = this.quotaOf(caller.accountId)
+    if (sending) return quota.take(units, performance.now())
     for (;;) {
-      caller.assertActive()
-      const delay = this.quotaOf(caller.accountId).reserve(units, performance.now())
+      const delay = quota.reserve(units, performance.now())
       if (delay === 0) return
-      await pause(delay, caller.signal)
-      if (!caller.signal.aborted) continue
-      caller.assertActive()
-      throw new UserFacingError(CANCELLED_MESSAGE)
+      await wait(caller, delay)
     }
   }
 
@@ -129,8 +162,18 @@ export class GmailClient {
   }
 }
 
-/** Ends early when the signal fires, and never keeps the program from ending. */
-async function pause(delay: number, signal: AbortSignal): Promise<void> {
+/** Only a refusal below 500 says that a letter wasn't taken; after any other it must not go again. */
+async function refusalOf(response: Response, sending: boolean): Promise<Error> {
+  const { status, headers } = response
+  const { reason, sendingLimit } = status === 403 || status === 429 ? await readRefusal(response) : {}
+  await response.body?.cancel().catch(() => {})
+  if (sending && sendingLimit) return new UserFacingError(SENDING_LIMIT_MESSAGE)
+  if (sending && status >= 500) return new UserFacingError(UNCERTAIN_SEND_MESSAGE)
+  return new GmailHttpError(status, reason, parseRetryAfter(headers.get('Retry-After'), Date.now()))
+}
+
+/** Fails as soon as the task is stopped, and never keeps the program from ending. */
+async function wait({ signal, assertActive }: GmailCaller, delay: number): Promise<void> {
   const { promise, resolve } = Promise.withResolvers<void>()
   const wake = () => resolve()
   const timer = setTimeout(wake, Math.ceil(delay)).unref()
@@ -139,6 +182,8 @@ async function pause(delay: number, signal: AbortSignal): Promise<void> {
   await promise
   signal.removeEventListener('abort', wake)
   clearTimeout(timer)
+  assertActive()
+  if (signal.aborted) throw new UserFacingError(CANCELLED_MESSAGE)
 }
 
 function addressOf(path: string, upload: boolean): string {

@@ -8,6 +8,8 @@ export const UNCERTAIN_SEND_MESSAGE =
   'Google did not confirm whether this message was sent. Check Sent before sending it again.'
 export const INVALID_RESPONSE_MESSAGE = 'Google returned an invalid mail response. Please try again.'
 
+export const SENDING_LIMIT_MESSAGE = 'Gmail takes no more mail from this account for now. Try again in a few hours.'
+
 const RATE_LIMIT_MESSAGE = 'Gmail is rate limiting requests. Wait a moment and try again.'
 
 /** What Google may give as the reason of a refusal, the most telling first. */
@@ -30,12 +32,15 @@ export const GMAIL_ERROR_REASONS = Object.keys(FORBIDDEN_MESSAGES) as readonly G
 export class GmailHttpError extends Error {
   readonly status: number
   readonly reason: GmailErrorReason | undefined
+  /** When Google wants to be asked again, where it says so. */
+  readonly retryAfterMs: number | undefined
 
-  constructor(status: number, reason?: GmailErrorReason) {
+  constructor(status: number, reason?: GmailErrorReason, retryAfterMs?: number) {
     super('Gmail request failed.')
     this.name = 'GmailHttpError'
     this.status = status
     this.reason = reason
+    this.retryAfterMs = retryAfterMs
   }
 }
 
@@ -45,6 +50,14 @@ export function isHttpError(error: unknown, ...statuses: readonly number[]): boo
 
 export function isRateLimit({ status, reason }: GmailHttpError): boolean {
   return status === 429 || (status === 403 && (reason === 'userRateLimitExceeded' || reason === 'rateLimitExceeded'))
+}
+
+/** A refusal that may be about the one message that was asked for, not about the account's quota or sign-in. */
+export function mayBeMessagesFault(error: unknown): error is GmailHttpError {
+  if (!(error instanceof GmailHttpError)) return false
+  const { status, reason } = error
+  const forQuota = isRateLimit(error) || reason === 'dailyLimitExceeded' || reason === 'quotaExceeded'
+  return status === 400 || status >= 500 || (status === 403 && !forQuota)
 }
 
 export function forbiddenMessage(reason: GmailErrorReason = 'forbidden'): string {

@@ -2,13 +2,11 @@ import { expect, test } from 'vitest'
 import { decodeCursor, encodeCursor, historyCursorSchema } from './cursors.ts'
 import { forbiddenMessage } from './gmail-errors.ts'
 import { GmailQuota, quotaUnits } from './gmail-quota.ts'
-import { readErrorReason, readJson } from './json-response.ts'
+import { readJson, readRefusal } from './json-response.ts'
 
 test.each([
   ['/messages?q=a/modify', 5],
   ['/messages/send', 100],
-  ['/messages/1f/modify', 5],
-  ['/messages/1f/trash', 20],
   ['/messages/1f?format=raw', 20],
   ['/history?startHistoryId=1', 2]
 ])('%s costs %i units', (path, units) => {
@@ -20,11 +18,9 @@ test('a request waits until just enough of the last minute has passed', () => {
   expect([quota.reserve(2000, 0), quota.reserve(2000, 10_000), quota.reserve(500, 20_000)]).toEqual([0, 0, 0])
   expect([quota.reserve(5, 30_000), quota.reserve(2001, 30_000)]).toEqual([30_000, 40_000])
   expect([quota.reserve(2000, 60_000), quota.reserve(1, 60_000)]).toEqual([0, 10_000])
-  quota.coolDown(65_000)
-  expect([quota.reserve(1, 124_999), quota.reserve(4500, 125_000)]).toEqual([1, 0])
 })
 
-const cursor = { v: 1 as const, accountId: 'a', folder: 'INBOX', historyId: '7', pendingIds: ['1f'], labelOnlyIds: [] }
+const cursor = { v: 1 as const, accountId: 'a', folder: 'INBOX', historyId: '7', arrivedIds: ['1f'], refiledIds: [] }
 
 test('a cursor comes back as it was, and nothing else passes for one', () => {
   const text = encodeCursor('history', cursor)
@@ -40,8 +36,8 @@ test('a cursor comes back as it was, and nothing else passes for one', () => {
     encode({ ...cursor, v: 2 })
   ]
   expect(others.map(decode)).toEqual(others.map(() => undefined))
-  const pendingIds = Array.from({ length: 10_000 }, (_, index) => `${index}`.padStart(20, '0'))
-  expect(() => encodeCursor('history', { ...cursor, pendingIds })).toThrow('Too many mail changes arrived at once.')
+  const arrivedIds = Array.from({ length: 10_000 }, (_, index) => `${index}`.padStart(20, '0'))
+  expect(() => encodeCursor('history', { ...cursor, arrivedIds })).toThrow('Too many mail changes arrived at once.')
 })
 
 const refusals = (...reasons: readonly string[]) =>
@@ -53,7 +49,7 @@ test.each([
   [new Response('<html>'), 'Google refused this Gmail request (HTTP 403).'],
   [Response.json({ error: 'forbidden' }), 'Google refused this Gmail request (HTTP 403).']
 ])('a refusal tells its most telling reason (%#)', async (response, message) => {
-  expect(forbiddenMessage(await readErrorReason(response))).toContain(message)
+  expect(forbiddenMessage((await readRefusal(response)).reason)).toContain(message)
 })
 
 test('an answer is read no further than allowed', async () => {

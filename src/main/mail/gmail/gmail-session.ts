@@ -28,6 +28,16 @@ export class GmailSession {
     return checked(schema, await this.client.request(this.caller, path, options))
   }
 
+  /** How long it takes until the account has so many units of its quota free. */
+  delayFor(units: number): number {
+    return this.client.delayFor(this.account.id, units)
+  }
+
+  /** Whether another task waits for this one to end. */
+  isAwaited(): boolean {
+    return this.caller.isAwaited()
+  }
+
   post(path: string, options: Pick<GmailRequest, 'body' | 'sending'> = {}): Promise<unknown> {
     return this.client.request(this.caller, path, { ...options, method: 'POST' })
   }

@@ -29,16 +29,21 @@ export async function readJson(response: Response, maxBytes: number, onData: () 
   }
 }
 
+export interface Refusal {
+  readonly reason?: GmailErrorReason
+  /** The account has sent all the mail that it may for some hours. Its reason is that of any rate limit. */
+  readonly sendingLimit?: true
+}
+
 /** Why the API refused, where it says so in a way that we know. */
-export async function readErrorReason(response: Response): Promise<GmailErrorReason | undefined> {
-  try {
-    const body = await readJson(response, MAX_ERROR_JSON_BYTES)
-    const errors = field(field(body, 'error'), 'errors')
-    if (!Array.isArray(errors)) return undefined
-    const reasons = errors.slice(0, MAX_REASONS).map((error) => field(error, 'reason'))
-    return GMAIL_ERROR_REASONS.find((reason) => reasons.includes(reason))
-  } catch {
-    return undefined
+export async function readRefusal(response: Response): Promise<Refusal> {
+  const error = field(await readJson(response, MAX_ERROR_JSON_BYTES).catch(() => undefined), 'error')
+  const [errors, message] = [field(error, 'errors'), field(error, 'message')]
+  const reasons = Array.isArray(errors) ? errors.slice(0, MAX_REASONS).map((each) => field(each, 'reason')) : []
+  const reason = GMAIL_ERROR_REASONS.find((known) => reasons.includes(known))
+  return {
+    ...(reason && { reason }),
+    ...(typeof message === 'string' && message.includes('(Mail sending)') && { sendingLimit: true })
   }
 }
 

@@ -1,7 +1,7 @@
-import { pageSchema } from './api-schemas.ts'
 import { changeLabels } from './change-labels.ts'
 import type { GmailSession } from './gmail-session.ts'
 import { receiptTime } from './label-updates.ts'
+import { listAllIds } from './list-messages.ts'
 import { parallelMap } from './parallel-map.ts'
 import { readMetadata, unlessGone } from './read-message.ts'
 
@@ -21,19 +21,6 @@ export async function markOldMailRead(session: GmailSession, before: number): Pr
   await changeLabels(session, [...ids], { removeLabelIds: ['UNREAD'] })
 }
 
-async function unreadInboxMail(session: GmailSession, dates: string): Promise<string[]> {
-  const ids: string[] = []
-  let pageToken: string | undefined
-  do {
-    const query = new URLSearchParams({
-      labelIds: 'INBOX',
-      q: `is:unread ${dates}`,
-      maxResults: '500',
-      ...(pageToken && { pageToken })
-    })
-    const page = await session.get(pageSchema, `/messages?${query}`)
-    ids.push(...page.messages.map(({ id }) => id))
-    pageToken = page.nextPageToken
-  } while (pageToken)
-  return ids
+function unreadInboxMail(session: GmailSession, dates: string): Promise<string[]> {
+  return listAllIds(session, 'INBOX', { search: `is:unread ${dates}` })
 }

@@ -13,7 +13,7 @@ import type { MailFolder } from '../../../shared/mail-message.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { usesOAuth } from '../../accounts/account-record.ts'
 import type { AccountService } from '../../accounts/account-service.ts'
-import type { MailCredential } from '../../accounts/credentials.ts'
+import { type MailCredential, withRenewal } from '../../accounts/credentials.ts'
 import { AccountQueues } from '../account-queues.ts'
 import { REMOVED_MESSAGE } from '../failures.ts'
 import { DEFAULT_SYNC_LIMITS, type SyncLimits } from '../limits.ts'
@@ -220,6 +220,10 @@ export class ImapService implements MailTransport {
     if (pooled) this.forget(accountId, pooled)
 
     const credential = await this.accounts.getCredentials(accountId)
+    return withRenewal(credential, isLoginRefused, (current) => this.connect(accountId, current))
+  }
+
+  private async connect(accountId: string, credential: MailCredential): Promise<ImapFlow> {
     this.assertActive(accountId)
     const account = this.accounts.get(accountId)
     const client = this.createClient(account, credential)

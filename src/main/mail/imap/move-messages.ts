@@ -1,12 +1,9 @@
 import type { MoveRequest, MoveTarget } from '../../../bridge/mail.ts'
-import type { SpecialUse } from '../../../shared/mail-message.ts'
+import { ARCHIVE_ROLES } from '../../../shared/archive-folder.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { assertConnected } from './imap-errors.ts'
 import { assertSameNumbering, type ImapSession, withFolder } from './imap-session.ts'
 import { type Transfer, transferMessages } from './transfer-messages.ts'
-
-/** Where there is no archive, the folder with all mail serves as one. */
-const ARCHIVE_ROLES: readonly SpecialUse[] = ['archive', 'all']
 
 const TARGET_LABEL = { trash: 'Trash', inbox: 'Inbox', junk: 'Junk' } as const
 

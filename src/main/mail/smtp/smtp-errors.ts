@@ -22,6 +22,11 @@ export function toUserFacingSmtpError(error: unknown, action: string, oauth: boo
   return new UserFacingError(messageFor(failure, action, oauth), oauth ? {} : { cause: error })
 }
 
+/** By its sentence, as the failure of an OAuth sign-in keeps nothing else. */
+export function isTokenRefused(error: unknown): boolean {
+  return isUserFacingError(error) && error.message === OAUTH_SMTP_LOGIN_FAILED_MESSAGE
+}
+
 function messageFor(failure: Failure, action: string, oauth: boolean): string {
   const loginFailed = oauth ? OAUTH_SMTP_LOGIN_FAILED_MESSAGE : LOGIN_FAILED_MESSAGE
   const response = oauth ? '' : (failure.response?.trim() ?? '')

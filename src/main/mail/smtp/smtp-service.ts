@@ -6,12 +6,12 @@ import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
-import type { MailCredential } from '../../accounts/credentials.ts'
+import { type MailCredential, withRenewal } from '../../accounts/credentials.ts'
 import type { Delivery, MailSender, OutgoingMail } from '../mail-transport.ts'
-import { composeMessage, type OutgoingMessage } from '../message/compose.ts'
+import { type ComposedMessage, composeMessage, type OutgoingMessage } from '../message/compose.ts'
 import { invitationReply } from '../message/invitation-reply.ts'
 import { outlookMailTlsOptions } from '../outlook-tls.ts'
-import { toUserFacingSmtpError } from './smtp-errors.ts'
+import { isTokenRefused, toUserFacingSmtpError } from './smtp-errors.ts'
 import { type TransferLimits, TransferWatch } from './transfer-watch.ts'
 
 const CONNECTION_TIMEOUT_MS = 30_000
@@ -71,7 +71,16 @@ export class SmtpService implements MailSender {
     message: OutgoingMessage,
     onProgress?: () => void
   ): Promise<Delivery> {
-    const { messageId, recipients, wire, sentCopy } = await composeMessage(account, message, this.now())
+    const composed = await composeMessage(account, message, this.now())
+    return withRenewal(credential, isTokenRefused, (current) => this.transmit(account, current, composed, onProgress))
+  }
+
+  private transmit(
+    account: MailAccount,
+    credential: MailCredential,
+    { messageId, recipients, wire, sentCopy }: ComposedMessage,
+    onProgress?: () => void
+  ): Promise<Delivery> {
     const envelope = { from: account.email, to: [...recipients], size: wire.byteLength }
     const watch = new TransferWatch(this.limits, onProgress)
     const transfer = async (transport: SmtpTransport): Promise<Delivery> => {

@@ -1,0 +1,20 @@
+import { GmailHttpError, isRateLimit } from './gmail-errors.ts'
+
+/** The waits between five attempts. */
+const BACKOFF_MS = [1000, 2000, 4000, 8000]
+const MAX_RETRY_AFTER_MS = 30_000
+
+/** How long to wait before asking again after so many failures; nothing when the request has failed for good. */
+export function retryDelay(error: unknown, failures: number): number | undefined {
+  const backoff = BACKOFF_MS[failures - 1]
+  if (backoff === undefined || !(error instanceof GmailHttpError)) return undefined
+  if (!isRateLimit(error) && error.status < 500) return undefined
+  return Math.min(error.retryAfterMs ?? backoff, MAX_RETRY_AFTER_MS)
+}
+
+/** Retry-After holds seconds or a date (RFC 9110, 10.2.3). */
+export function parseRetryAfter(header: string | null, now: number): number | undefined {
+  if (header === null) return undefined
+  const delay = /^\d+$/.test(header) ? Number(header) * 1000 : Date.parse(header) - now
+  return Number.isNaN(delay) ? undefined : Math.max(0, delay)
+}
