@@ -86,7 +86,9 @@ describe('subscriptions', () => {
       { name: 'Choir', color: 'pink', host: '127.0.0.1' },
       { name: 'My club', color: 'teal' }
     ])
-    expect(file('calendars.json') + file('secrets.json') + JSON.stringify(calendars.list())).not.toContain('secret-4711')
+    expect(file('calendars.json') + file('secrets.json') + JSON.stringify(calendars.list())).not.toContain(
+      'secret-4711'
+    )
   })
 
   test('duplicates and the limit hold also for downloads that run side by side', async () => {
@@ -160,7 +162,10 @@ describe('with the account', () => {
     for (const each of [desk, laptop, desk]) await each.sync()
     for (const each of [desk, laptop]) {
       expect(each.calendars.list()).toMatchObject([{ name: 'Moved', hidden: true }])
-      expect([await each.calendars.fetch(a), each.secrets.get(`calendar-url:${b}`)]).toMatchObject([{ name: 'Moved' }, null])
+      expect([await each.calendars.fetch(a), each.secrets.get(`calendar-url:${b}`)]).toMatchObject([
+        { name: 'Moved' },
+        null
+      ])
     }
     const asked = service.requests.length
     await desk.sync()

@@ -39,7 +39,9 @@ test.each([
   ['text/calendar; Charset = "windows-1252"', Buffer.from(named('Café'), 'latin1')],
   ['text/calendar; charset=klingon', Buffer.from(`\uFEFF\r\n\r\n${named('Café').replace('BEGIN', 'begin')}`)]
 ])('%s is read', async (type, bytes) => {
-  expect(await download(() => new Response(bytes, { headers: { 'Content-Type': type } }))).toMatchObject({ name: 'Café' })
+  expect(await download(() => new Response(bytes, { headers: { 'Content-Type': type } }))).toMatchObject({
+    name: 'Café'
+  })
 })
 
 test('a feed over the limit is given up without waiting for its end, and the line is closed', async () => {
@@ -61,8 +63,10 @@ test('a server that hangs, before its answer or in the middle of it, runs out of
 
 test('the log names no address', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  await expect(download('', { fetch: (url) => Promise.reject(new TypeError(`No way to ${url} today`)) })).rejects.toThrow(
-    'couldn’t reach'
+  await expect(
+    download('', { fetch: (url) => Promise.reject(new TypeError(`No way to ${url} today`)) })
+  ).rejects.toThrow('couldn’t reach')
+  expect(warn).toHaveBeenLastCalledWith(
+    '[calendars] could not download a calendar: TypeError: No way to <address> today'
   )
-  expect(warn).toHaveBeenLastCalledWith('[calendars] could not download a calendar: TypeError: No way to <address> today')
 })

@@ -14,10 +14,12 @@ beforeEach(() => {
 const calendar = (id: string) => ({ id }) as Calendar
 const at = (date: string) => new Date(`${date}T00:00`).getTime()
 const events = (...each: string[]) =>
-  parseIcsFeed(`BEGIN:VCALENDAR\n${each.map((text) => `BEGIN:VEVENT\n${text.replaceAll(' ', '\n')}\nEND:VEVENT\n`).join('')}`)
-    .events
+  parseIcsFeed(
+    `BEGIN:VCALENDAR\n${each.map((text) => `BEGIN:VEVENT\n${text.replaceAll(' ', '\n')}\nEND:VEVENT\n`).join('')}`
+  ).events
 /** The clocks go forward on the first night of it. */
-const inWeek = (...each: string[]) => calendarOccurrences(calendar('a'), events(...each), at('2025-03-29'), at('2025-04-05'))
+const inWeek = (...each: string[]) =>
+  calendarOccurrences(calendar('a'), events(...each), at('2025-03-29'), at('2025-04-05'))
 
 test.each([
   ['DTSTART:20250329T220000 DURATION:PT8H', ['Sat, Mar 29, 22:00 – Sun, Mar 30, 06:00']],
@@ -35,7 +37,13 @@ test.each([
 
 test('where there is too much, the first calendars are complete', () => {
   const daily = events('DTSTART:20250101T090000 RRULE:FREQ=DAILY')
-  const found = occurrencesOfCalendars(['b', 'a', 'c'].map(calendar), () => daily, at('2025-03-01'), at('2025-03-04'), 4)
+  const found = occurrencesOfCalendars(
+    ['b', 'a', 'c'].map(calendar),
+    () => daily,
+    at('2025-03-01'),
+    at('2025-03-04'),
+    4
+  )
   expect(found.map(({ calendar }) => calendar.id)).toEqual(['a', 'b', 'b', 'b'])
 })
 
@@ -50,13 +58,9 @@ test('a day cuts what runs over midnight, and boxes that overlap share its width
   )
   const { allDay, timed } = dayContents(at('2025-04-01'), [], week)
   expect(allDay).toHaveLength(1)
-  expect(layoutTimed(timed).map(({ top, bottom, lane, lanes }) => `${top / 60}-${bottom / 60} ${lane}/${lanes}`)).toEqual([
-    '0-2 0/1',
-    '9-10 0/2',
-    '9.5-11 1/2',
-    '10-10.5 0/2',
-    '11-24 0/1'
-  ])
+  expect(
+    layoutTimed(timed).map(({ top, bottom, lane, lanes }) => `${top / 60}-${bottom / 60} ${lane}/${lanes}`)
+  ).toEqual(['0-2 0/1', '9-10 0/2', '9.5-11 1/2', '10-10.5 0/2', '11-24 0/1'])
 })
 
 test('a month shows whole weeks, each day once, also where the clocks skip a midnight', () => {

@@ -9,7 +9,9 @@ test('an edit without a date takes the date away, and one that is refused change
   const todo = await addTodo({ title: ' Call ', dueAt: 5, mail: { id: 'mail', accountId: 'account' } })
   expect(todo).toMatchObject({ title: 'Call', priority: 'medium', mailId: 'mail', source: 'user' })
   await expect(updateTodo(todo.id, { title: ' ', priority: 'low' })).rejects.toThrow('A schedule needs a title.')
-  await expect(updateTodo(todo.id, { title: 'x', dueAt: Number.NaN, priority: 'low' })).rejects.toThrow('valid due date')
+  await expect(updateTodo(todo.id, { title: 'x', dueAt: Number.NaN, priority: 'low' })).rejects.toThrow(
+    'valid due date'
+  )
   expect(await db.todos.toArray()).toEqual([todo])
 
   await updateTodo(todo.id, { title: 'Write', priority: 'high' })

@@ -55,7 +55,7 @@ function MonthCell({ contents, roving, date, now, onOpenDay, onCreate, onEdit }:
           type="button"
           aria-label={`Open ${dayName}`}
           onClick={() => onOpenDay(day)}
-          className={`rounded-full hover:bg-fill ${FOCUS_RING} ${today || isSameMonth(day, date) ? '' : 'text-faint'}`}
+          className={`rounded-full hover:bg-fill ${FOCUS_RING} ${today || isSameMonth(day, date) ? '' : 'text-muted'}`}
         >
           <DayNumber day={day} today={today} />
         </button>
