@@ -56,7 +56,9 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'a reply': [open('Checklist for the lamp test'), press('Reply', 'Cc', 'Formatting'), press('Minimize')],
   'the settings': [
     press('Settings', 'Account', /^Edit .+gmail/),
-    ...['Notification', 'Inbox', 'Composing', 'Safety', 'Shortcuts', 'Advanced', 'About'].map((title) => press(title))
+    ...['Notification', 'Inbox', 'Composing', 'Safety', 'MCP', 'Shortcuts', 'Advanced', 'About'].map((title) =>
+      press(title)
+    )
   ],
   'the calendar': [
     press(/^Show sidebar/, 'Calendar'),
@@ -108,6 +110,26 @@ test.concurrent.for(Object.entries(SCREENS))('everyone can use %s', async ([, st
     expect.soft(await violations(page, 'light')).toEqual([])
     expect.soft(await violations(page, 'dark')).toEqual([])
   }
+  await page.close()
+})
+
+test('a refused form is corrected without the mouse', async () => {
+  const page = await openDemo()
+  await page.evaluate(axeSource)
+  await press('Settings', 'Account', 'Add account', 'IMAP config')(page)
+  const dialog = page.getByRole('dialog').last()
+  const fields = { 'IMAP server': 'imap.example.org', 'SMTP server': 'smtp.example.org', Password: 'secret' }
+  for (const [label, text] of Object.entries(fields)) await dialog.getByLabel(label, { exact: true }).fill(text)
+  await dialog.getByLabel('Email address').fill('mara.lindqvist@gmail.example')
+  await page.keyboard.press('Enter')
+  await dialog.getByRole('alert').waitFor()
+  expect(await violations(page, 'light')).toEqual([])
+  expect(await violations(page, 'dark')).toEqual([])
+
+  await page.keyboard.press('ControlOrMeta+a')
+  await page.keyboard.type('mara@example.org')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: /^Edit mara@example.org/ }).waitFor()
   await page.close()
 })
 

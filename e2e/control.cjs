@@ -16,6 +16,8 @@ const open = async (target) => {
 electron.shell.openExternal = async (url) => void (await open(url))
 if (process.platform !== 'linux') electron.shell.openPath = open
 
+electron.clipboard.writeText = async (text) => void tell({ type: 'copied', text })
+
 let savePath = null
 electron.dialog.showSaveDialog = async (...args) => {
   tell({ type: 'proposed', path: args.at(-1).defaultPath })

@@ -13,6 +13,7 @@ const root = resolve(import.meta.dirname, '..')
 
 /** What the program asked of the system. */
 export type SystemEvent =
+  | { readonly type: 'copied'; readonly text: string }
   | { readonly type: 'menu'; readonly labels: readonly string[] }
   | { readonly type: 'proposed'; readonly path: string }
   | { readonly type: 'proxied'; readonly url: string }
@@ -31,6 +32,8 @@ export interface Desktop {
   readonly userData: string
   /** What the program opened, oldest first. */
   readonly opened: readonly string[]
+  /** What the main process put on the clipboard, oldest first. */
+  readonly copied: readonly string[]
   /** The labels of the menus that it popped up, oldest first. */
   readonly menus: readonly (readonly string[])[]
   /** The notices it showed, oldest first. */
@@ -66,6 +69,8 @@ export interface LaunchOptions {
   readonly env?: Readonly<Record<string, string>>
   /** Another program's folder, in place of the application's. */
   readonly program?: string
+  /** With an AI service, leaves the welcome screen and the offer to sign in as a new user meets them. */
+  readonly newUser?: boolean
 }
 
 export interface Launched {
@@ -76,7 +81,12 @@ export interface Launched {
 }
 
 /** Starts the built program and attaches to its page. */
-export async function launch({ userData, env = {}, program: app = root }: LaunchOptions = {}): Promise<Launched> {
+export async function launch({
+  userData,
+  env = {},
+  program: app = root,
+  newUser = false
+}: LaunchOptions = {}): Promise<Launched> {
   const folder = userData ?? mkdtempSync(join(tmpdir(), 'pelliwick-e2e-'))
   const portFile = [join(folder, 'Chromium', 'DevToolsActivePort'), join(folder, 'DevToolsActivePort')]
   for (const file of portFile) rmSync(file, { force: true })
@@ -107,6 +117,7 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const page = await waitFor('the page', () => findPage(browser))
     await page.waitForLoadState()
+    if (env.PELLIWICK_API_URL && !newUser) await declineAiAccount(page)
     let current = page
     return {
       page,
@@ -114,6 +125,9 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
         userData: folder,
         get opened() {
           return existsSync(openedFile) ? readFileSync(openedFile, 'utf8').split('\0').slice(0, -1) : []
+        },
+        get copied() {
+          return eventsOf('copied').map(({ text }) => text)
         },
         get menus() {
           return eventsOf('menu').map(({ labels }) => labels)
@@ -168,6 +182,15 @@ export async function launch({ userData, env = {}, program: app = root }: Launch
     await kill()
     throw new Error(`${error instanceof Error ? error.message : error}\n${log}`, { cause: error })
   }
+}
+
+async function declineAiAccount(page: Page): Promise<void> {
+  await page.evaluate(() => localStorage.setItem('pelliwick-mailbox-sign-in-prompt', 'off'))
+  const skip = page.getByRole('button', { name: 'Skip for now' })
+  await waitFor('the welcome screen to go', async () => {
+    if (await skip.isVisible()) await skip.click()
+    return page.evaluate(() => localStorage.getItem('pelliwick-onboarding-seen'))
+  })
 }
 
 /** The test's side of what `control.cjs` does in the program. */

@@ -98,13 +98,12 @@ test.each(['a kill', 'a crash of the page', 'a quit that the server never answer
   60_000
 )
 
-test('without its incoming server the mail is sent, and the next start files the copy', async () => {
+test('with a silent incoming server the mail is sent, and the next start files the copy', async () => {
   const { answer, incoming, desktop, filesIn } = await whileSending()
-  incoming.close()
+  incoming.goSilent()
   answer.resolve()
   await shows('Reply sent to Ann')
   await desktop.kill()
-  incoming.open()
   await restart()
   await expect.poll(() => filesIn('.Sent')).toHaveLength(1)
 })

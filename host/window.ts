@@ -23,10 +23,13 @@ class HostEvent {
   }
 }
 
+let lastContentsId = 0
+
 const menuKeys = (): ReadonlyMap<string, HostMenuItem> => Menu.getApplicationMenu()?.itemsByKey() ?? new Map()
 
 /** The page in a window. */
 class HostContents extends EventEmitter {
+  readonly id = ++lastContentsId
   readonly session = defaultSession
   private readonly window: BrowserWindow
   private readonly bridgeScript: string
@@ -226,6 +229,7 @@ export class BrowserWindow extends EventEmitter {
     if (this.destroyed) return
     this.destroyed = true
     openWindows.delete(this)
+    this.webContents.emit('destroyed')
     await (await this.launched).close().catch(() => {})
     this.emit('closed')
     if (openWindows.size === 0) app.emit('window-all-closed')

@@ -17,6 +17,7 @@ import type { Dovecot } from './dovecot.ts'
 
 export interface MailBackEnd {
   readonly services: MailServices
+  readonly secrets: SecretStore
   /** Sends a request as the page does; what comes back went through the same copying. */
   request<Channel extends RequestChannel>(
     channel: Channel,
@@ -34,9 +35,10 @@ export const reversing: Cipher = {
 /** The main process's mail services behind their request handlers, with settings of their own. */
 export function startMailBackEnd(others: Partial<MailServicesOptions> = {}): MailBackEnd {
   const folder = mkdtempSync(join(tmpdir(), 'pelliwick-mail-'))
+  const secrets = new SecretStore(join(folder, 'secrets.json'), reversing, 'linux')
   const services = createMailServices({
     store: new JsonStore(join(folder, 'accounts.json'), { accounts: [] }),
-    secrets: new SecretStore(join(folder, 'secrets.json'), reversing, 'linux'),
+    secrets,
     sentCopies: { folder: join(folder, 'sent-copies'), onRefused() {} },
     ...others
   })
@@ -45,6 +47,7 @@ export function startMailBackEnd(others: Partial<MailServicesOptions> = {}): Mai
   const page = {} as RequestSender
   return {
     services,
+    secrets,
     async request(channel, ...args) {
       const handler = handlers.get(channel)
       if (!handler) throw new Error(`Nothing answers ${channel}.`)

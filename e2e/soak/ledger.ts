@@ -36,6 +36,10 @@ export class Ledger {
     this.changes.set(messageId, [...(this.changes.get(messageId) ?? []), change])
   }
 
+  wasTouched(messageId: string): boolean {
+    return this.changes.has(messageId)
+  }
+
   folderRenamed(from: number, folder: string, name: string | null): void {
     this.folderChanges.push({ from, until: Date.now(), certain: true, effect: renaming(folder, name) })
   }

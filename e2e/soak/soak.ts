@@ -2,9 +2,9 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { waitFor } from '../desktop.ts'
 import type { OwnDovecot } from '../servers/dovecot.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
-import { startSmtp } from '../servers/smtp.ts'
 import { judge } from './judge.ts'
 import { Ledger } from './ledger.ts'
+import { LetterWriter } from './letter-writer.ts'
 import { OtherClient } from './other-client.ts'
 import { TriedProgram } from './tried-program.ts'
 import { type Fault, type Step, type Turn, turnsOf } from './turns.ts'
@@ -20,6 +20,8 @@ const QUIET_MS = 2500
 /** It takes 5 s. Far below the 120 s of a command that hangs, and with room for a loaded machine. */
 const NEW_LINE_MS = 30_000
 const LONGEST_ANSWER_BYTES = 100_000
+/** About how long it takes from the beginning of a turn until its letter has left. */
+const LETTER_MS = 1500
 
 export interface SoakOptions {
   readonly seed: number
@@ -34,12 +36,18 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
   const username = `soak${seed}.${process.pid}.${Date.now().toString(36)}`
   const ledger = new Ledger()
   const relay = await startRelay(dovecot.imapsPort)
-  const smtp = await startSmtp({ password })
+  const writer = await LetterWriter.start(password)
   const others = await OtherClient.connect(dovecot, username, ledger)
   await others.deliver('INBOX', FIRST_MAILS, 0.9)
   // So that even a short run has one to rename.
   await others.do({ deed: 'create a folder', which: [0, 0, 0], delayMs: 0 }, [])
-  const account = { email: `${username}@mail.test`, username, password, imapPort: relay.port, smtpPort: smtp.port }
+  const account = {
+    email: `${username}@mail.test`,
+    username,
+    password,
+    imapPort: relay.port,
+    smtpPort: writer.line.port
+  }
   const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
   try {
     const opened = new Set(['INBOX', 'Sent'])
@@ -49,11 +57,14 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
       if (!goesOn(turns)) break
       turns++
       if (!program.user) await program.kill()
+      if (turn.fault?.deed.startsWith('cut')) setTimeout(writer.line.cut, turn.fault.which[1] * LETTER_MS)
       await take(turn, {
         others: (step) => others.do(step, program.user?.touched ?? []),
         async user(step) {
           const { user } = program
           if (!user) throw new Error('there is no window')
+          const written = await writer.perhapsWrite(program, step.which)
+          if (written) log(`      user   ${written}`)
           const since = Date.now()
           const { told, folder } = await user.do(step)
           if (folder !== undefined) opened.add(folder)
@@ -68,12 +79,17 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     log(`After ${turns} turns everyone rests.`)
     relay.open()
     if (!program.user) await program.kill()
-    return [...faults, ...(await judge(program, others, ledger, opened))]
+    while (await writer.sendOpenDraft(program)) log('      user   sends an open draft')
+    return [
+      ...faults,
+      ...(await judge(program, others, ledger, opened)),
+      ...(await writer.faults(program, others, ledger))
+    ]
   } finally {
     await program.end()
     await others.close()
     relay.stop()
-    await smtp.stop()
+    await writer.stop()
   }
 }
 

@@ -76,6 +76,10 @@ export class TriedProgram {
     return this.open?.user ?? null
   }
 
+  get page(): Page | null {
+    return this.open?.page ?? null
+  }
+
   /** All that the page has asked for since the first start. */
   get asked(): readonly Asked[] {
     return this.journal.read()

@@ -1,4 +1,5 @@
-export type AgentClientKind = 'claude-code' | 'codex' | 'cursor' | 'claude-desktop' | 'other'
+import type { AgentClientKind } from '../shared/agents.ts'
+
 export type AgentTool = 'list_accounts' | 'search_mail' | 'read_mail' | 'list_todos'
 
 export type AgentStatus =

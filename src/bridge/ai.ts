@@ -52,6 +52,8 @@ export type AiAccount =
       readonly ownKey?: OwnKeyInfo
     }
 
+export type SignedInAccount = Extract<AiAccount, { signedIn: true }>
+
 export interface Credentials {
   readonly email: string
   readonly password: string

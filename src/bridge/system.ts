@@ -14,6 +14,7 @@ export type AppCommand =
         | 'toggle-assistant'
         | 'focus-search'
     }
+  | { readonly type: 'resumed' }
   | { readonly type: 'open-mail'; readonly mailId: string }
 
 export interface MailNotification {

@@ -84,7 +84,7 @@ function start(): void {
   profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
   void clearAttachmentPreviews()
-  const { mail, calendars, updates } = registerServices({
+  const { mail, calendars, agents, updates } = registerServices({
     ipc: createTrustedIpc(PAGE),
     windows,
     sends,
@@ -92,13 +92,14 @@ function start(): void {
   })
   openWindow()
   updates.start()
+  void agents.start()
   calendars.sync.start()
   app.on('browser-window-focus', () => calendars.sync.windowFocused())
 
   watchResume(powerMonitor, {
     dropConnections: () => mail.imap.dropConnections(),
     refresh() {
-      windows.sendInBackground({ type: 'desktop-command', command: 'refresh' })
+      windows.sendInBackground({ type: 'resumed' })
       updates.checkOnResume()
       void calendars.sync.run()
     }

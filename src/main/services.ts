@@ -1,7 +1,10 @@
 import { join } from 'node:path'
-import { app, autoUpdater, shell } from 'electron'
+import { app, autoUpdater, clipboard, shell } from 'electron'
 import { IPC } from '../bridge/channels.ts'
 import { registerSyncIpc } from './account-sync/sync-requests.ts'
+import { createAgentAccess } from './agents/agent-requests.ts'
+import type { AgentService } from './agents/agent-service.ts'
+import { registerAiAccountIpc } from './ai/account/account-requests.ts'
 import { registerAiIpc } from './ai/ai-requests.ts'
 import { AiService } from './ai/ai-service.ts'
 import { removeLegacyAiKeys } from './ai/legacy-keys.ts'
@@ -39,6 +42,7 @@ export interface Services {
   readonly mail: MailServices
   readonly ai: AiService
   readonly calendars: CalendarService
+  readonly agents: AgentService
   readonly updates: UpdateService
 }
 
@@ -73,6 +77,7 @@ export function registerServices({ ipc, windows, sends, prepareForInstall }: Sur
     announce: (account) => sendToAllWindows(IPC.aiAccountEvent, account)
   })
   registerAiIpc(ipc, ai)
+  registerAiAccountIpc(ipc, ai, mail, (url) => shell.openExternal(url))
 
   const calendars = new CalendarService({
     store: new JsonStore(userDataPath('calendars.json'), { calendars: [] }),
@@ -83,12 +88,20 @@ export function registerServices({ ipc, windows, sends, prepareForInstall }: Sur
   registerCalendarIpc(ipc, calendars)
   registerSyncIpc(ipc, ai)
 
+  const agents = createAgentAccess(ipc, {
+    store: new JsonStore(userDataPath('agents.json'), { enabled: false }),
+    secrets,
+    version: app.getVersion(),
+    writeClipboard: (text) => clipboard.writeText(text),
+    onStateChange: (state) => sendToAllWindows(IPC.agentsEvent, state)
+  })
+
   const updates = createUpdateService(prepareForInstall)
   registerUpdateIpc(ipc, updates)
 
   registerSystemIpc(ipc, windows)
 
-  services = { mail, ai, calendars, updates }
+  services = { mail, ai, calendars, agents, updates }
   return services
 }
 
@@ -97,7 +110,11 @@ export async function shutdownCleanup(): Promise<void> {
   services?.updates.stop()
   services?.calendars.sync.dispose()
   services?.ai.cancelAllRuns()
-  await Promise.allSettled([clearAttachmentPreviews(), services && shutdownMailServices(services.mail)])
+  await Promise.allSettled([
+    clearAttachmentPreviews(),
+    services?.agents.stop(),
+    services && shutdownMailServices(services.mail)
+  ])
 }
 
 function createUpdateService(prepareForInstall: () => Promise<void>): UpdateService {

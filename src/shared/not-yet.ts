@@ -8,13 +8,9 @@ export const NOT_YET = [
   'view:label',
   'smart-labels',
   'assistant',
-  'ai-summaries',
   'ai-writing',
-  'ai-account',
   'translation',
-  'text-selection',
-  'agent-access',
-  'welcome'
+  'text-selection'
 ] as const
 
 export type Unbuilt = (typeof NOT_YET)[number]

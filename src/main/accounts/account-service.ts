@@ -5,6 +5,7 @@ import { ACCOUNT_UNKNOWN } from '../../shared/account-gone.ts'
 import { nameFromEmail, sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isImapProvider, PROVIDER_PRESETS, providerLabel } from '../../shared/providers.ts'
+import { SIGN_IN_CANCELLED } from '../../shared/sign-in-cancelled.ts'
 import { isUserFacingError, UserFacingError } from '../../shared/user-facing-error.ts'
 import { parse } from '../../shared/validation.ts'
 import type { JsonStore } from '../storage/json-store.ts'
@@ -248,7 +249,7 @@ export class AccountService {
   }
 
   private assertAvailable({ email }: OAuthGrant, accountId: string | undefined, signal: AbortSignal | undefined): void {
-    if (signal?.aborted) throw new UserFacingError('Sign-in was cancelled.')
+    if (signal?.aborted) throw new UserFacingError(SIGN_IN_CANCELLED)
     if (accountId !== undefined) this.get(accountId)
     if (!this.list().some((account) => account.id !== accountId && sameEmail(account.email, email))) return
     throw new UserFacingError(`${email} is already added. Reconnect it in Settings → Account.`)

@@ -13,7 +13,7 @@ import {
   WEB_TOKEN_START
 } from './text/secret-patterns.ts'
 
-const REDACTION_MARKERS = {
+export const REDACTION_MARKERS = {
   password: '[redacted password]',
   code: '[redacted code]',
   key: '[redacted key]',
@@ -85,7 +85,8 @@ const PASSES: readonly (readonly [SecretKind, Pass])[] = [
   ['card', values(CARD_NUMBER, leadingGroups(isCardNumber))]
 ]
 
-function replaceSecrets(text: string, mark: (kind: SecretKind, value: string) => string): string {
+/** Puts what `mark` answers in place of each secret. */
+export function replaceSecrets(text: string, mark: (kind: SecretKind, value: string) => string): string {
   return PASSES.reduce((current, [kind, pass]) => pass(current, (value) => mark(kind, value)), text)
 }
 

@@ -2,6 +2,7 @@ import { cutText, squashWhitespace } from '../../shared/text.ts'
 import { MAX_KEY_BLOCK_CHARS, type Placeholders, redactSecrets } from './hide-secrets.ts'
 import type { MailWords } from './text/mail-body.ts'
 import { neutralizeTags } from './text/neutralize-tags.ts'
+import { normalizeText, withoutInvisible } from './text/normalize-text.ts'
 
 declare const checked: unique symbol
 
@@ -16,14 +17,12 @@ export interface PromptPart {
   readonly truncated: boolean
 }
 
-const MAX_BODY_CHARS = 60_000
+export const MAX_BODY_CHARS = 60_000
 const MAX_UNTRUSTED_CHARS = 80_000
 const TRUNCATION_MARKER = '[truncated]'
 
 /** Text is searched this far beyond its cap, so that a secret which the cap would halve is still known as one. */
 const OVERHANG_CHARS = MAX_KEY_BLOCK_CHARS + 200
-
-const INVISIBLE = /\p{Default_Ignorable_Code_Point}+/gu
 
 /** Words that others wrote: a header, a tool's result, anything from a mail. */
 export function promptText(text: string, tags: PromptTags, max = MAX_UNTRUSTED_CHARS): PromptText {
@@ -93,9 +92,8 @@ export function truncationNote<What extends string>(truncated: boolean, what: Wh
  */
 function admit(words: MailWords, tags: PromptTags, max: number): PromptPart {
   const reach = max + OVERHANG_CHARS
-  const visible = words.text.replace(INVISIBLE, '')
-  // Cut before normalising, too: that makes up to eighteen characters of one.
-  const plain = cutText(visible, reach).toWellFormed().normalize('NFKC')
+  const visible = withoutInvisible(words.text)
+  const plain = normalizeText(visible, reach)
   const hidden = redactSecrets(cutText(plain, reach))
   const overhangs = Math.max(visible.length, plain.length) > reach
   // Markers are shorter than most secrets, and must not draw the end of the overhang into view.

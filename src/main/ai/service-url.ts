@@ -13,8 +13,9 @@ export function resolveServiceUrl(
   { packaged, builtIn = BUILT_IN_URL }: { readonly packaged: boolean; readonly builtIn?: string }
 ): string | null {
   const configured = env.PELLIWICK_API_URL?.trim() || builtIn.trim()
+  // Also when run from its sources: new users would be greeted with a sign-in that can only fail.
+  if (configured === '') return null
   const fallback = packaged ? null : DEV_SERVICE_URL
-  if (configured === '') return fallback
   const url = parseApiUrl(configured)
   if (url !== null) return url
   const outcome = fallback === null ? 'AI is off' : `using ${fallback}`

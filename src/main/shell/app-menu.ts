@@ -2,7 +2,7 @@ import type { MenuItemConstructorOptions } from 'electron'
 import type { AppCommand, DesktopCommand } from '../../bridge/system.ts'
 import { APP_WEBSITE_LABEL } from '../../shared/product.ts'
 
-type MenuCommand = Exclude<AppCommand, { readonly type: 'open-mail' }>
+type MenuCommand = Exclude<AppCommand, { readonly type: 'open-mail' | 'resumed' }>
 type Item = MenuItemConstructorOptions
 
 /** The ids of the items that send a command of their own; one with a desktop command is named after it. */

@@ -2,10 +2,12 @@ import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { nameFromEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isOAuthProvider, MAX_ACCOUNT_LABEL_LENGTH, MAX_SENDER_NAME_LENGTH } from '../../shared/providers.ts'
+import { ErrorNote } from '../kit/error-note.tsx'
 import { SettingsField } from '../kit/settings-widgets.tsx'
 import { cardField, pillPrimary, pillTinted } from '../kit/styles.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { toastError } from '../state/toast-error.ts'
+import { useRequest } from '../state/use-request.ts'
 import {
   type AccountDraft,
   accountDraft,
@@ -15,9 +17,10 @@ import {
   usesPassword
 } from './account-edit.ts'
 import { BRAND } from './add-account-step.ts'
-import { ErrorNote } from './error-note.tsx'
 import { saveAccountSettings } from './save-account-settings.ts'
 import { ServerFields } from './server-fields.tsx'
+
+const NOT_SAVED = 'Could not save the account settings.'
 
 interface AccountEditorProps {
   readonly account: MailAccount
@@ -27,8 +30,7 @@ interface AccountEditorProps {
 /** Edits an account in its row. Closing it throws away what wasn't saved. */
 export function AccountEditor({ account, onClose }: AccountEditorProps) {
   const [draft, setDraft] = useState(() => accountDraft(account))
-  const [saving, setSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
+  const { busy: saving, error, setError, run } = useRequest()
   const shown = useShown()
   const edit = accountEdit(account, draft)
   const hostChanged = accountHostChanged(account, draft)
@@ -39,19 +41,17 @@ export function AccountEditor({ account, onClose }: AccountEditorProps) {
     event.preventDefault()
     if (edit.type === 'unchanged') return onClose()
     if (edit.type === 'invalid') return setError(edit.message)
-    setError(null)
-    setSaving(true)
-    try {
-      await saveAccountSettings(edit.input, edit.signInChanged)
-      // Closed and opened again meanwhile, the editor holds something new.
-      if (shown.current) onClose()
-    } catch (failure) {
-      const message = errorMessage(failure, 'Could not save the account settings.')
-      if (shown.current) setError(message)
-      else toastError(new Error(`Could not save ${account.email}: ${message}`, { cause: failure }))
-    } finally {
-      setSaving(false)
-    }
+    await run(async () => {
+      try {
+        await saveAccountSettings(edit.input, edit.signInChanged)
+        // Closed and opened again meanwhile, the editor holds something new.
+        if (shown.current) onClose()
+      } catch (failure) {
+        if (shown.current) throw failure
+        const message = errorMessage(failure, NOT_SAVED)
+        toastError(new Error(`Could not save ${account.email}: ${message}`, { cause: failure }))
+      }
+    }, NOT_SAVED)
   }
 
   return (

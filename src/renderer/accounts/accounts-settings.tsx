@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isOAuthProvider } from '../../shared/providers.ts'
+import { AiAccountCard } from '../ai-account/settings/ai-account-card.tsx'
 import { AddButton, SettingsCard, SettingsSection } from '../kit/settings-widgets.tsx'
 import { linkButton, pillTinted } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
@@ -11,9 +12,19 @@ import { AccountRow } from './account-row.tsx'
 import { refreshAccounts } from './refresh-accounts.ts'
 import { readAgain } from './save-account-settings.ts'
 
-/** The settings' Account page. The card of the AI account comes first, as soon as there is one. */
+/** The settings' Account page. */
 export function AccountsSettingsTab() {
-  return <ConnectedAccounts />
+  const hasAiService = useApp(({ hasAiService }) => hasAiService)
+  return (
+    <>
+      {hasAiService && (
+        <SettingsSection title="Pelliwick Account">
+          <AiAccountCard />
+        </SettingsSection>
+      )}
+      <ConnectedAccounts />
+    </>
+  )
 }
 
 function ConnectedAccounts() {

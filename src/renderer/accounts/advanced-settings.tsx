@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import type { OAuthClientSettings } from '../../bridge/accounts.ts'
+import { ErrorNote } from '../kit/error-note.tsx'
 import { SettingsCard, SettingsSection } from '../kit/settings-widgets.tsx'
 import { pillTinted, rowSeparator } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { BRAND } from './add-account-step.ts'
-import { ErrorNote } from './error-note.tsx'
 import { ProviderBadge, RegistrationForm } from './registration-form.tsx'
 
 const NOTHING_TO_SET_UP =

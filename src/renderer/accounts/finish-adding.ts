@@ -1,5 +1,4 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { accountGroupKey } from '../state/account-group-key.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
@@ -12,7 +11,7 @@ export async function finishAdding({ id, email, provider }: MailAccount, verb: '
   setAddAccountOpen(false)
   expandNav(accountGroupKey(provider))
   pushToast({ message: `${verb} ${email}` })
-  if (provider !== 'demo' && isBuilt('ai-account')) offerMailboxSignIn({ accountId: id, email })
+  if (provider !== 'demo') offerMailboxSignIn({ accountId: id, email })
   try {
     await refreshAccounts()
     await syncAll({ rerunIfBusy: true })

@@ -8,10 +8,11 @@ import {
   type PresetProvider,
   type RealProvider
 } from '../../shared/providers.ts'
+import { ErrorNote } from '../kit/error-note.tsx'
 import { fieldClass, linkButton, primaryButton, quietButton } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
+import { useRequest } from '../state/use-request.ts'
 import { openLink } from '../state/website.ts'
-import { ErrorNote } from './error-note.tsx'
 import { GOOGLE_APP_PASSWORD_REASON, GoogleAppPasswordGuide } from './google-guides.tsx'
 import { type AccountFields, buildInput } from './new-account.ts'
 import { PasswordField } from './password-field.tsx'
@@ -19,7 +20,6 @@ import { ProviderPicker } from './provider-picker.tsx'
 import { INVALID_SERVERS_MESSAGE, initialServers } from './server-draft.ts'
 import { ServerFields } from './server-fields.tsx'
 import { BackButton, StepHeader } from './step-header.tsx'
-import { useRequest } from './use-request.ts'
 
 interface PasswordStepProps {
   readonly provider: RealProvider

@@ -1,13 +1,13 @@
 import { type FormEvent, useState } from 'react'
 import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/accounts.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
+import { ErrorNote } from '../kit/error-note.tsx'
 import { ProviderIcon } from '../kit/provider-icon.tsx'
 import { SettingsCard, SettingsField } from '../kit/settings-widgets.tsx'
 import { cardField, linkButton, pillPrimary, pillTinted } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
+import { useRequest } from '../state/use-request.ts'
 import { BRAND } from './add-account-step.ts'
-import { ErrorNote } from './error-note.tsx'
-import { useRequest } from './use-request.ts'
 
 const REGISTRATION_HINT: Readonly<Record<OAuthProvider, string>> = {
   gmail: 'An OAuth client registered in Google Cloud as a Desktop app.',

@@ -5,7 +5,7 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
-import { useRequest } from './use-request.ts'
+import { useRequest } from '../state/use-request.ts'
 
 interface BrowserSignInOptions {
   readonly provider: OAuthProvider

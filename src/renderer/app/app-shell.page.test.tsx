@@ -31,6 +31,7 @@ const unread = async () => (await db.messages.toArray()).filter(({ flags }) => !
 
 let root: Root
 beforeEach(async () => {
+  ui().dismissOnboarding()
   await clearDatabase()
   await putMessages(
     db,

@@ -1,5 +1,9 @@
 import { lazy, Suspense, useEffect, useRef } from 'react'
 import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
+import { SubscriptionPromptDialog } from '../ai-account/billing/subscription-prompt-dialog.tsx'
+import { MailboxSignInPrompt } from '../ai-account/sign-in/mailbox-sign-in-prompt.tsx'
+import { AiSignInDialog } from '../ai-account/sign-in/sign-in-dialog.tsx'
+import { useWelcome } from '../ai-account/sign-in/welcome.ts'
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
@@ -16,12 +20,33 @@ import { SidebarRail } from './rail.tsx'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import { Toasts } from './toasts.tsx'
 
+const WelcomeOnboarding = lazy(async () => ({
+  default: (await import('../ai-account/sign-in/welcome-onboarding.tsx')).WelcomeOnboarding
+}))
 const TodoPane = lazy(async () => ({ default: (await import('../calendar/todo-pane.tsx')).TodoPane }))
 
 /** The whole window below the root. */
 export function AppShell() {
   useShortcuts()
   useEffect(keepKeyboardPlace, [])
+  const welcome = useWelcome()
+  return (
+    <>
+      {welcome === 'over' && <Panes />}
+      <Suspense>{welcome === 'shown' && <WelcomeOnboarding />}</Suspense>
+      <DemoWindowButtons />
+      <Toasts />
+      <SettingsDialog />
+      <AddAccountDialog />
+      <AiSignInDialog />
+      <MailboxSignInPrompt />
+      <SubscriptionPromptDialog />
+      <ConfirmDialog />
+    </>
+  )
+}
+
+function Panes() {
   const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
   const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
   const readerOpen = useReaderOpen()
@@ -33,20 +58,13 @@ export function AppShell() {
   // The smallest window has room for all panes, until its text is enlarged.
   const expanded = readerOpen && (readerExpanded || !fitsAll)
   return (
-    <>
-      <div ref={frame} className="flex h-full">
-        {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
-        <main className="contents">
-          {!expanded && <MiddlePane fill={!readerOpen} />}
-          {readerOpen && <SafeReader />}
-        </main>
-      </div>
-      <DemoWindowButtons />
-      <Toasts />
-      <SettingsDialog />
-      <AddAccountDialog />
-      <ConfirmDialog />
-    </>
+    <div ref={frame} className="flex h-full">
+      {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
+      <main className="contents">
+        {!expanded && <MiddlePane fill={!readerOpen} />}
+        {readerOpen && <SafeReader />}
+      </main>
+    </div>
   )
 }
 

@@ -1,8 +1,12 @@
 import { forgetRemovedAccounts } from '../accounts/forget-removed-accounts.ts'
 import { refreshAccounts } from '../accounts/refresh-accounts.ts'
+import { listenForAgentEvents, loadAgentState } from '../agents/agent-state.ts'
+import { serveAgentTools } from '../agents/serve-tools.ts'
+import { loadAiAccount } from '../ai-account/load-ai-account.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
+import { startAutoDigests } from '../insights/auto-digests.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -15,7 +19,7 @@ import { recategorizeCache } from '../store/recategorize-cache.ts'
 import { startBackfill } from '../sync/backfill.ts'
 import { finishHeldMoves } from '../sync/move-messages.ts'
 import { syncAll } from '../sync/sync-all.ts'
-import { refreshMail, syncSentFolders } from '../sync/sync-folders.ts'
+import { refreshUnasked, syncSentFolders } from '../sync/sync-folders.ts'
 import { startSyncSchedule } from '../sync/sync-schedule.ts'
 import { listenForAppCommands } from './commands/desktop-commands.ts'
 import { trackFullScreen } from './full-screen.ts'
@@ -34,15 +38,21 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   const stops = [
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
+    startAutoDigests(),
     listenForUpdateEvents(),
+    listenForAgentEvents(),
     listenForRefusedCopies(),
     trackFullScreen(desktop)
   ]
   void markGraphicsCard(desktop)
+  void bridge.ai.getAccount().then(setAi)
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
 
+  // Mail doesn't wait for the AI service; only the welcome screen does.
+  void loadAiAccount()
+
   // All of it settles before a failure is reported, or the first sync would see no accounts.
-  const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState()])
+  const loads = await Promise.allSettled([loadingPrefs, refreshAccounts(), loadUpdateState(), loadAgentState()])
   const failed = loads.find((load) => load.status === 'rejected')
   if (!failed) await forgetRemovedAccounts()
   try {
@@ -57,6 +67,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     console.error('[pelliwick] Could not finish the moves of the last run.', error)
   })
   setReady(true)
+  stops.push(serveAgentTools())
   stops.push(startCalendarSync())
 
   let stopped = false
@@ -64,7 +75,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   void syncing.finally(() => {
     if (!stopped) stops.push(startBackfill())
   })
-  stops.push(startSyncSchedule(refreshMail))
+  stops.push(startSyncSchedule(refreshUnasked))
 
   return () => {
     stopped = true

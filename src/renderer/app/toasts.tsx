@@ -29,7 +29,7 @@ export function Toasts() {
             className="no-drag pointer-events-auto flex min-h-11 max-w-[420px] items-center gap-3 rounded-2xl border-[0.5px] border-line bg-menu py-1.5 pr-1.5 pl-4 shadow-float backdrop-blur-2xl"
           >
             {tone === 'error' && <CircleAlert aria-hidden size={18} className="shrink-0 text-danger" />}
-            <span className="min-w-0 select-text break-words py-1">{message}</span>
+            <span className="min-w-0 select-text whitespace-pre-line break-words py-1">{message}</span>
             {action && (
               <button
                 type="button"

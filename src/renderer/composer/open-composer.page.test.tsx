@@ -77,3 +77,13 @@ test('without an account there is nothing to write from', async () => {
   expect(compose().draft).toBeNull()
   expect(useUi.getState().settings).toMatchObject({ open: true, tab: 'accounts' })
 })
+
+test('a new message is from the account in view, else from the first', async () => {
+  useApp.getState().setAccounts(['work', 'home'].map((id) => ({ id, email: `${id}@example.org` }) as MailAccount))
+  useUi.getState().setView({ kind: 'folder', accountId: 'home', folder: 'Family' })
+  await openComposer('new')
+  expect(compose().draft?.accountId).toBe('home')
+  useUi.getState().setView({ kind: 'inbox' })
+  await openComposer('new')
+  expect(compose().draft?.accountId).toBe('work')
+})

@@ -19,7 +19,7 @@ function settleDirections(body: HTMLElement): void {
   const rightToLeft = new Set(blocks.filter((block) => (block.querySelector('p') ?? block).matches(':dir(rtl)')))
   for (const block of blocks) {
     block.removeAttribute('dir')
-    const inherits = block.matches('br, tr') || block.matches(':dir(rtl)') === rightToLeft.has(block)
+    const inherits = block.matches('br, li, tr') || block.matches(':dir(rtl)') === rightToLeft.has(block)
     if (!inherits) block.setAttribute('dir', rightToLeft.has(block) ? 'rtl' : 'ltr')
   }
 }
@@ -37,8 +37,12 @@ function drawTables(body: HTMLElement): void {
 
 /** Its margins would set the items of a list apart like paragraphs. */
 function unwrapOnlyParagraph(item: Element): void {
-  const [paragraph, another] = item.querySelectorAll(':scope > p')
-  if (paragraph && !another) paragraph.replaceWith(...paragraph.childNodes)
+  const [paragraph, another] = item.querySelectorAll<HTMLElement>(':scope > p')
+  if (!paragraph || another) return
+  // Words that run against their list stay beside their bullet.
+  const words = Object.assign(item.ownerDocument.createElement('span'), { dir: paragraph.dir })
+  words.append(...paragraph.childNodes)
+  paragraph.replaceWith(...(words.dir ? [words] : words.childNodes))
 }
 
 /** HTML shows a run of spaces as one, and none at the beginning of a line. */

@@ -34,7 +34,7 @@ test.each([
   ],
   [
     '<p@>שלום<br@>Ann</p><ul@><li@><p@>لبن</p></li><li@><p@>Milk</p></li></ul>',
-    '<p dir="rtl">שלום<br>Ann</p><ul dir="rtl"><li>لبن</li><li dir="ltr">Milk</li></ul>'
+    '<p dir="rtl">שלום<br>Ann</p><ul dir="rtl"><li>لبن</li><li><span dir="ltr">Milk</span></li></ul>'
   ]
 ])('%s is sent as other programs need it', (written, sent) => {
   expect(sendRequest({ ...createDraft('a'), html: written.replaceAll('@', ' dir="auto"') }).html).toBe(sent)

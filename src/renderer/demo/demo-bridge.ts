@@ -2,8 +2,12 @@ import type { OAuthClientSettings, OAuthConfigInput } from '../../bridge/account
 import type { Bridge } from '../../bridge/bridge.ts'
 import type { UpdateState } from '../../bridge/system.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
+import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
+import { createUnavailableAgents } from './demo-agents.ts'
+import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
+import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
 
@@ -17,37 +21,17 @@ const notInPreview = async (): Promise<never> => {
 
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
+  const seedTime = Date.now()
+  const accounts = createDemoAccounts()
+  const aiAccount = createDemoAiAccount(accounts.list)
   return {
     platform: 'web-demo',
-    accounts: { ...createDemoAccounts(), ...createOAuthSettings() },
-    mail: createDemoMail(Date.now()),
+    accounts: { ...accounts, ...createOAuthSettings() },
+    mail: createDemoMail(seedTime),
     ai: {
-      getAccount: async () => ({ signedIn: false }),
-      signIn: notInPreview,
-      signUp: notInPreview,
-      confirmSignUp: notInPreview,
-      requestPasswordReset: notInPreview,
-      resetPassword: notInPreview,
-      changePassword: notInPreview,
-      googleOptions: async () => ({ available: false, mailbox: null }),
-      signInWithGoogle: notInPreview,
-      linkGoogle: notInPreview,
-      cancelGoogle: nothing,
-      setPasswordWithGoogle: notInPreview,
-      mailboxOptions: async () => ({ available: false, mailboxes: [] }),
-      signInWithMailbox: notInPreview,
-      confirmMailboxCode: notInPreview,
-      cancelMailbox: nothing,
-      signOut: async () => ({ signedIn: false }),
-      setOwnKey: notInPreview,
-      removeOwnKey: async () => ({ signedIn: false }),
-      getBilling: async () => ({ available: false }),
-      checkPromo: notInPreview,
-      subscribe: notInPreview,
-      buyCredits: notInPreview,
-      manageSubscription: notInPreview,
+      ...aiAccount,
       onAccountChange: noEvents,
-      digest: notInPreview,
+      digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
       translate: notInPreview,
       editText: notInPreview,
@@ -60,26 +44,9 @@ export function createDemoBridge(): Bridge {
       cancelAssistant: nothing,
       onAssistantEvent: noEvents
     },
-    calendars: createDemoCalendars(Date.now, async () => ({ signedIn: false })),
-    sync: createDemoSync(async () => ({ signedIn: false })),
-    agents: {
-      getState: async () => ({
-        enabled: false,
-        url: '',
-        status: { phase: 'off' },
-        tokenHint: '',
-        clients: [],
-        activity: []
-      }),
-      setEnabled: notInPreview,
-      resetToken: notInPreview,
-      changePort: notInPreview,
-      copyConnection: notInPreview,
-      onStateChange: noEvents,
-      serve: nothing,
-      onToolRequest: noEvents,
-      answer: nothing
-    },
+    calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
+    sync: createDemoSync(aiAccount.getAccount),
+    agents: createUnavailableAgents(DEMO_AGENTS_MESSAGE),
     system: {
       async openExternal(url) {
         window.open(url, '_blank', 'noopener,noreferrer')

@@ -6,6 +6,8 @@ import type { Endpoint, PresetProvider } from '../../shared/providers.ts'
 // names that nobody can own.
 
 export const DEMO_USER = { name: 'Mara Lindqvist', email: 'mara.lindqvist@gmail.example' }
+/** Whom a Google sign-in in the browser ends as. */
+export const DEMO_OTHER_GOOGLE_ACCOUNT = 'mara.studio@gmail.example'
 export const DEMO_ORGANIZER = { name: 'Priya Raman', email: 'priya.raman@haldenworks.example' }
 export const DEMO_COLLEAGUE = { name: 'Tomas Weber', email: 'tomas.weber@lindstudio.example' }
 

@@ -1,4 +1,5 @@
 import type { AiAccount, AiPlan } from '../../bridge/ai.ts'
+import { useApp } from '../state/app.ts'
 import type { SettingsTab } from '../state/settings-tab.ts'
 
 export const AI_PLAN_LABELS: Readonly<Record<AiPlan, string>> = {
@@ -24,9 +25,9 @@ export function isQuotaUsedUp({ used, limit }: { readonly used: number; readonly
   return used >= limit
 }
 
-/** Where the settings open for someone whom an AI feature sends there. */
+/** Where the settings open for someone whom an AI feature sends there. Without a service, that is where a key goes. */
 export function aiSettingsTab(account: AiAccount | null): SettingsTab {
-  return hasAiAccess(account) ? 'subscription' : 'accounts'
+  return hasAiAccess(account) || !useApp.getState().hasAiService ? 'subscription' : 'accounts'
 }
 
 /** The welcome screen greets who has no AI yet, until it was dismissed. */

@@ -1,5 +1,6 @@
 import type { Insight, SummaryLink } from '../../bridge/ai.ts'
-import { isWebAddress, linkKey, type MailLinks } from './mail-links.ts'
+import { linkHost, linkKey } from '../../shared/web-links.ts'
+import { isWebAddress, type MailLinks } from './mail-links.ts'
 
 const MAX_SUMMARY_LINKS = 4
 
@@ -29,11 +30,6 @@ export function summaryLinks(
     if (!links.has(key)) links.set(key, link)
   }
   return [...links.values()].slice(0, MAX_SUMMARY_LINKS)
-}
-
-/** The host without its "www.". */
-export function linkHost(url: string): string {
-  return URL.parse(url)?.hostname.replace(/^www\./, '') ?? url
 }
 
 function referencedLinks(line: string, mailLinks: MailLinks): readonly SummaryLink[] {

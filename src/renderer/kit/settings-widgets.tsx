@@ -107,6 +107,25 @@ export function SettingsRow({ title, description, control }: SettingsRowProps) {
   )
 }
 
+interface SettingsStatusProps {
+  readonly title: string
+  readonly detail?: ReactNode
+  readonly action?: ReactNode
+}
+
+/** What a row says that has no control of its own, and the button for it. */
+export function SettingsStatus({ title, detail, action }: SettingsStatusProps) {
+  return (
+    <>
+      <div className="min-w-0 flex-1">
+        <p className="font-medium">{title}</p>
+        {detail && <p className="text-muted text-sm">{detail}</p>}
+      </div>
+      {action}
+    </>
+  )
+}
+
 export function SettingsSelect({ children, ...attributes }: Omit<ComponentPropsWithRef<'select'>, 'className'>) {
   return (
     <span className="relative inline-flex min-w-0">

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { Segmented } from '../kit/segmented.tsx'
 import { SettingsSelect } from '../kit/settings-widgets.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import {
@@ -133,31 +134,6 @@ function Chip({ selected, onClick, children }: ChipProps) {
     >
       {children}
     </button>
-  )
-}
-
-interface SegmentedProps<Value extends string> {
-  readonly label: string
-  readonly value: Value
-  readonly options: readonly { readonly value: Value; readonly label: string }[]
-  readonly onChange: (value: Value) => void
-}
-
-function Segmented<Value extends string>({ label, value, options, onChange }: SegmentedProps<Value>) {
-  return (
-    <fieldset aria-label={label} className="flex rounded-full bg-fill p-0.5">
-      {options.map((option) => (
-        <button
-          key={option.value}
-          type="button"
-          aria-pressed={option.value === value}
-          onClick={() => onChange(option.value)}
-          className={`h-8 flex-1 rounded-full font-medium transition-colors ${FOCUS_RING} ${option.value === value ? 'bg-thumb shadow-soft' : 'text-muted hover:text-ink'}`}
-        >
-          {option.label}
-        </button>
-      ))}
-    </fieldset>
   )
 }
 

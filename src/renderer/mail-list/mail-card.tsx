@@ -1,17 +1,29 @@
 import { memo } from 'react'
+import { useAiSummary } from '../insights/ai-summaries.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { rowHasFiles } from '../mailbox/conversations.ts'
-import { FilesMark, Flags, RowNames, type RowProps, rowAttributes, rowTint, Time, UnreadDot } from './mail-row.tsx'
+import {
+  FilesMark,
+  Flags,
+  RowNames,
+  type RowProps,
+  rowAttributes,
+  rowTint,
+  SummaryLine,
+  Time,
+  UnreadDot
+} from './mail-row.tsx'
 import { PointedRow } from './row-actions.tsx'
 import { useRowConversation } from './row-conversation.ts'
 
-/** A mail with its subject and the beginning of its text. */
+/** A mail with its subject and the AI's summary, or else the beginning of its text. */
 export const MailCard = memo(function MailCard(props: RowProps) {
   const { message, selectMode = false, checked = false, outgoing = false } = props
   const conversation = useRowConversation(message, outgoing)
+  const summary = useAiSummary(message.id)
   const { seen } = message.flags
   return (
     <PointedRow
@@ -36,7 +48,13 @@ export const MailCard = memo(function MailCard(props: RowProps) {
         <span className={`line-clamp-2 break-words leading-snug ${seen ? '' : 'font-semibold'}`}>
           {conversation.subject || '(no subject)'}
         </span>
-        <span className="line-clamp-2 break-words text-muted">{message.snippet}</span>
+        {summary ? (
+          <span className="w-full whitespace-pre-line break-words text-muted">
+            <SummaryLine text={summary.join('\n')} />
+          </span>
+        ) : (
+          <span className="line-clamp-2 break-words text-muted">{message.snippet}</span>
+        )}
       </button>
     </PointedRow>
   )

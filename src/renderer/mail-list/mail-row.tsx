@@ -1,11 +1,14 @@
 import { Paperclip, Pin, Star } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
+import { useAiSummary } from '../insights/ai-summaries.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { formatListTime } from '../kit/formats.ts'
+import { SparkleIcon } from '../kit/icons.tsx'
 import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type ListRow, rowHasFiles } from '../mailbox/conversations.ts'
+import { useNow } from '../state/clock.ts'
 import { PointedRow } from './row-actions.tsx'
 import { type RowConversation, useRowConversation } from './row-conversation.ts'
 
@@ -123,6 +126,7 @@ function TwoLines({ message, conversation, checked = false, selectMode, outgoing
 
 function OneLine({ message, conversation, checked = false, selectMode, outgoing = false }: LayoutProps) {
   const { seen } = message.flags
+  const summary = useAiSummary(message.id)?.[0]
   return (
     <>
       {selectMode ? <CheckMark checked={checked} /> : !seen && <UnreadDot className="top-5" />}
@@ -131,13 +135,25 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
         <RowNames {...conversation} seen={seen} />
       </span>
       <span className={`min-w-0 flex-1 truncate ${seen ? 'text-muted' : 'font-medium'}`}>
-        {conversation.subject || '(no subject)'}
+        {summary === undefined ? conversation.subject || '(no subject)' : <SummaryLine text={summary} />}
       </span>
       <Flags row={message} />
       {rowHasFiles(message) && <FilesMark />}
       <span className="w-[72px] shrink-0 text-right">
         <Time date={message.date} />
       </span>
+    </>
+  )
+}
+
+/** The sparkle tells the AI's words from the sender's. */
+export function SummaryLine({ text }: { readonly text: string }) {
+  return (
+    <>
+      <span className="mr-1.5 inline-block align-[-1px] text-accent">
+        <SparkleIcon size={12} />
+      </span>
+      {text}
     </>
   )
 }
@@ -177,5 +193,6 @@ export function FilesMark() {
 }
 
 export function Time({ date }: { readonly date: number }) {
+  useNow()
   return <span className="shrink-0 text-muted text-xs tabular-nums">{formatListTime(date)}</span>
 }

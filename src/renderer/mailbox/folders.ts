@@ -81,6 +81,13 @@ export function archiveFolder(accountId: string): string | undefined {
   return archivePath(readyFolders(useFolders.getState().lists, accountId))
 }
 
+/** Whether the account's list is there and has no folder that a move to this role could go to. */
+export function lacksFolder(accountId: string, role: SpecialUse): boolean {
+  if (!hasFolderList(accountId)) return false
+  if (role === 'archive') return archiveFolder(accountId) === undefined
+  return !readyFolders(useFolders.getState().lists, accountId).some(({ specialUse }) => specialUse === role)
+}
+
 export function folderRole(accountId: string, path: string): SpecialUse | undefined {
   return findFolder(accountId, path)?.specialUse
 }

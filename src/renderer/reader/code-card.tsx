@@ -1,12 +1,9 @@
-import { Check, Copy } from 'lucide-react'
-import { type ClipboardEvent, useEffect, useMemo, useState } from 'react'
+import { type ClipboardEvent, useMemo } from 'react'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { pillTinted } from '../kit/styles.ts'
+import { CopyCodeButton } from '../kit/copy-code-button.tsx'
 import { toastError } from '../state/toast-error.ts'
 import { cardClass } from './card-class.ts'
 import { extractVerificationCode } from './verification-code.ts'
-
-const COPIED_RESET_MS = 1600
 
 /** The one-time code of a mail, large enough to be typed elsewhere. */
 export function CodeCard({ message }: { readonly message: MailMessage }) {
@@ -22,7 +19,7 @@ export function CodeCard({ message }: { readonly message: MailMessage }) {
       <h2 className="font-semibold text-muted text-xs">Verification code</h2>
       <div className="mt-2.5 flex flex-wrap items-center gap-x-5 gap-y-3">
         <CodeTiles code={code} />
-        <CopyButton key={code} code={code} />
+        <CopyCodeButton key={code} code={code} label="Copy code" onError={toastError} />
       </div>
     </section>
   )
@@ -59,33 +56,4 @@ function copyCleanSelection(event: ClipboardEvent): void {
   if (selected === '') return
   event.preventDefault()
   event.clipboardData.setData('text/plain', selected)
-}
-
-function CopyButton({ code }: { readonly code: string }) {
-  const [copied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!copied) return
-    const timer = setTimeout(() => setCopied(false), COPIED_RESET_MS)
-    return () => clearTimeout(timer)
-  }, [copied])
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(code)
-      setCopied(true)
-    } catch (error) {
-      toastError(error, 'Couldn’t copy the code.')
-    }
-  }
-  const Icon = copied ? Check : Copy
-  return (
-    <button
-      type="button"
-      aria-label={copied ? 'Code copied' : `Copy code ${code}`}
-      onClick={copy}
-      className={pillTinted}
-    >
-      <Icon aria-hidden size={16} />
-      {copied ? 'Copied' : 'Copy code'}
-    </button>
-  )
 }

@@ -1,6 +1,5 @@
 import { useRef } from 'react'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { useMailTodos } from '../insights/todos.ts'
 import { useInsight } from '../insights/use-insight.ts'
 import { useMessage } from '../mailbox/use-conversation.ts'
@@ -51,12 +50,8 @@ function MessageContent({ message, focus }: MessageContentProps) {
   return (
     <div className="flex flex-col gap-3 pt-1 pb-5">
       <CodeCard message={message} />
-      {isBuilt('ai-summaries') && (
-        <>
-          <MailSummary message={message} insight={insight} focus={focus} />
-          {todos && <MailTodos todos={todos} />}
-        </>
-      )}
+      <MailSummary message={message} insight={insight} focus={focus} />
+      {todos && <MailTodos todos={todos} />}
       <InviteCard message={message} />
       <AttachmentList message={message} />
       <ReaderBody message={message} insight={insight} />

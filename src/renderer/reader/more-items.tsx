@@ -29,11 +29,9 @@ export function MoreItems({ message, onRemoved }: MoreItemsProps) {
   return (
     <>
       {item(readActionFor([message]))}
-      {isBuilt('ai-summaries') && (
-        <MenuItem icon={<SparkleIcon size={16} />} onSelect={() => summarizeAgain(message.id)}>
-          Regenerate summary
-        </MenuItem>
-      )}
+      <MenuItem icon={<SparkleIcon size={16} />} onSelect={() => summarizeAgain(message.id)}>
+        Regenerate summary
+      </MenuItem>
       {isBuilt('smart-labels') && (
         <>
           <MenuSeparator />

@@ -1,10 +1,10 @@
 import { ArrowUpRight, ListChecks, Mail } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { UpdateState, UpdateStatus } from '../../bridge/system.ts'
 import { APP_WEBSITE_LABEL } from '../../shared/product.ts'
 import { formatReaderTime } from '../kit/formats.ts'
 import { SparkleIcon } from '../kit/icons.tsx'
-import { SettingsCard, SettingsRow, SettingsSection } from '../kit/settings-widgets.tsx'
+import { SettingsCard, SettingsRow, SettingsSection, SettingsStatus } from '../kit/settings-widgets.tsx'
 import { INNER_FOCUS_RING, linkButton, pillPrimary, pillTinted, rowSeparator } from '../kit/styles.ts'
 import { Switch } from '../kit/switch.tsx'
 import { useApp } from '../state/app.ts'
@@ -125,16 +125,16 @@ function UpdateSettings() {
 function StatusBody({ state: { currentVersion, status } }: { readonly state: UpdateState }) {
   switch (status.phase) {
     case 'unavailable':
-      return <StatusText {...UNAVAILABLE_COPY[status.reason]} />
+      return <SettingsStatus {...UNAVAILABLE_COPY[status.reason]} />
     case 'idle': {
       const checked = status.lastCheckedAt
       const detail =
         checked === null ? 'Pelliwick looks for new versions every few hours.' : `Last checked ${checkedWhen(checked)}`
-      return <StatusText title="Updates are checked automatically" detail={detail} action={<CheckButton />} />
+      return <SettingsStatus title="Updates are checked automatically" detail={detail} action={<CheckButton />} />
     }
     case 'checking':
       return (
-        <StatusText
+        <SettingsStatus
           title="Checking for updates…"
           detail="Looking for a newer version of Pelliwick."
           action={
@@ -146,7 +146,7 @@ function StatusBody({ state: { currentVersion, status } }: { readonly state: Upd
       )
     case 'not-available':
       return (
-        <StatusText
+        <SettingsStatus
           title="Pelliwick is up to date"
           detail={`Version ${currentVersion} is the latest version · checked ${checkedWhen(status.checkedAt)}`}
           action={<CheckButton />}
@@ -154,7 +154,7 @@ function StatusBody({ state: { currentVersion, status } }: { readonly state: Upd
       )
     case 'available':
       return (
-        <StatusText
+        <SettingsStatus
           title={`Pelliwick ${status.version} is available`}
           detail="Download the update when you’re ready to install it."
           action={
@@ -168,7 +168,7 @@ function StatusBody({ state: { currentVersion, status } }: { readonly state: Upd
       return <DownloadProgress version={status.version} percent={status.percent} />
     case 'downloaded':
       return (
-        <StatusText
+        <SettingsStatus
           title={`Pelliwick ${status.version} is ready to install`}
           detail="Restart Pelliwick to finish updating, or it updates the next time you quit."
           action={<RestartButton />}
@@ -177,7 +177,7 @@ function StatusBody({ state: { currentVersion, status } }: { readonly state: Upd
     case 'error': {
       const retry = status.version ? downloadAppUpdate : checkForAppUpdates
       return (
-        <StatusText
+        <SettingsStatus
           title={status.version ? `Could not download Pelliwick ${status.version}` : 'Could not check for updates'}
           detail={
             <span role="alert" className="text-danger">
@@ -193,24 +193,6 @@ function StatusBody({ state: { currentVersion, status } }: { readonly state: Upd
       )
     }
   }
-}
-
-interface StatusTextProps {
-  readonly title: string
-  readonly detail: ReactNode
-  readonly action?: ReactNode
-}
-
-function StatusText({ title, detail, action }: StatusTextProps) {
-  return (
-    <>
-      <div className="min-w-0 flex-1">
-        <p className="font-medium">{title}</p>
-        <p className="text-muted text-sm">{detail}</p>
-      </div>
-      {action}
-    </>
-  )
 }
 
 function CheckButton() {

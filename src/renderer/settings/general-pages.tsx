@@ -1,4 +1,3 @@
-import { isBuilt } from '../../shared/not-yet.ts'
 import { SettingsCard, SettingsRow, SettingsSelect } from '../kit/settings-widgets.tsx'
 import { Radio, Switch } from '../kit/switch.tsx'
 import { useApp } from '../state/app.ts'
@@ -14,16 +13,12 @@ const LAYOUTS: readonly {
   {
     value: 'list',
     title: 'List View',
-    description: isBuilt('ai-summaries')
-      ? 'One line per email: the sender, the first line of its AI summary, and the time.'
-      : 'One line per email: the sender, the subject, and the time.'
+    description: 'One line per email: the sender, the first line of its AI summary, and the time.'
   },
   {
     value: 'card',
     title: 'Card View',
-    description: isBuilt('ai-summaries')
-      ? 'A card per email, with its subject and the whole AI summary.'
-      : 'A card per email, with its subject and the beginning of its text.'
+    description: 'A card per email, with its subject and the whole AI summary.'
   }
 ]
 

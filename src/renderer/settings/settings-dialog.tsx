@@ -14,7 +14,6 @@ import {
   Tags
 } from 'lucide-react'
 import { type ComponentType, lazy, Suspense } from 'react'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../kit/dialog.tsx'
 import { SettingsPage } from '../kit/settings-widgets.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
@@ -75,14 +74,13 @@ const general = () => import('./general-pages.tsx')
 /** A tab without a page doesn't show. */
 const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   accounts: page(async () => (await import('../accounts/accounts-settings.tsx')).AccountsSettingsTab),
+  subscription: page(async () => (await import('../ai-account/settings/ai-settings-tab.tsx')).AiSettingsTab),
   notifications: page(async () => (await general()).NotificationSettings),
   inbox: page(async () => (await general()).InboxSettings),
   composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
   safety: page(async () => (await general()).SafetySettings),
-  // A language can be chosen for summaries and translations; there is nothing else that it changes.
-  ...((isBuilt('ai-summaries') || isBuilt('translation')) && {
-    language: page(async () => (await general()).LanguageSettings)
-  }),
+  language: page(async () => (await general()).LanguageSettings),
+  agents: page(async () => (await import('../agents/agents-settings.tsx')).AgentsSettingsTab),
   shortcuts: page(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
   advanced: page(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab),
   about: page(async () => (await import('./about-page.tsx')).AboutSettingsTab)

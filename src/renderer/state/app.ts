@@ -13,6 +13,10 @@ interface AppState {
   readonly accounts: readonly MailAccount[]
   /** Null until it has been loaded once. */
   readonly ai: AiAccount | null
+  /** Start-up has asked for the AI account, with or without success. */
+  readonly aiAsked: boolean
+  /** False once it is known that this program has no service to sign in to; an own key works all the same. */
+  readonly hasAiService: boolean
   readonly prefs: Prefs
   /** A sync of all inboxes is running. */
   readonly syncing: boolean
@@ -25,6 +29,8 @@ interface AppActions {
   setPlatform(platform: Bridge['platform']): void
   setAccounts(accounts: readonly MailAccount[]): void
   setAi(ai: AiAccount): void
+  setAiAsked(): void
+  setAiService(hasAiService: boolean): void
   /** For the preferences module alone; everyone else changes them through it. */
   setPrefs(prefs: Prefs): void
   setSyncing(syncing: boolean, finishedAt?: number): void
@@ -38,6 +44,8 @@ export const useApp = create<AppState & AppActions>()((set) => ({
   platform: globalThis.pelliwick?.platform ?? 'web-demo',
   accounts: [],
   ai: null,
+  aiAsked: false,
+  hasAiService: true,
   prefs: DEFAULT_PREFS,
   syncing: false,
   lastSyncAt: null,
@@ -47,6 +55,8 @@ export const useApp = create<AppState & AppActions>()((set) => ({
   setPlatform: (platform) => set({ platform }),
   setAccounts: (accounts) => set({ accounts }),
   setAi: (ai) => set({ ai }),
+  setAiAsked: () => set({ aiAsked: true }),
+  setAiService: (hasAiService) => set({ hasAiService }),
   setPrefs: (prefs) => set({ prefs }),
   setSyncing: (syncing, finishedAt) => set({ syncing, ...(finishedAt !== undefined && { lastSyncAt: finishedAt }) })
 }))

@@ -1,18 +1,38 @@
-import { useEffect, useState } from 'react'
+import { useSyncExternalStore } from 'react'
 
 const MINUTE_MS = 60_000
+/** While nobody follows the clock it stands still; the first who looks again gets a time no older than this. */
+const STALE_MS = 1000
 
-/** The present time, renewed every minute and whenever the window gets the focus. */
+const followers = new Set<() => void>()
+let now = Date.now()
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** The present time, renewed every minute and whenever the window gets the focus. One timer serves all. */
 export function useNow(): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const renew = () => setNow(Date.now())
-    const timer = setInterval(renew, MINUTE_MS)
-    window.addEventListener('focus', renew)
-    return () => {
-      clearInterval(timer)
-      window.removeEventListener('focus', renew)
-    }
-  }, [])
+  return useSyncExternalStore(follow, read)
+}
+
+function read(): number {
+  if (followers.size === 0 && Math.abs(Date.now() - now) > STALE_MS) now = Date.now()
   return now
+}
+
+function follow(follower: () => void): () => void {
+  if (followers.size === 0) {
+    timer = setInterval(renew, MINUTE_MS)
+    window.addEventListener('focus', renew)
+  }
+  followers.add(follower)
+  return () => {
+    followers.delete(follower)
+    if (followers.size > 0) return
+    clearInterval(timer)
+    window.removeEventListener('focus', renew)
+  }
+}
+
+function renew(): void {
+  now = Date.now()
+  for (const follower of [...followers]) follower()
 }

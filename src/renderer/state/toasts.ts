@@ -7,7 +7,14 @@ export interface Toast {
 }
 
 export const TOAST_TTL_MS = 5000
-export const MAX_TOASTS = 3
+const MAX_TOASTS = 3
+
+/** The oldest make room, but an error never pushes out a button: the user may be reaching for "Undo". */
+export function withToast(toasts: readonly Toast[], toast: Toast): readonly Toast[] {
+  const mayGo = toast.tone === 'error' ? toasts.filter(({ action }) => !action) : toasts
+  const going = mayGo.slice(0, Math.max(0, toasts.length + 1 - MAX_TOASTS))
+  return [...toasts.filter((each) => !going.includes(each)), toast]
+}
 
 /** Whether its button takes back what it tells of. */
 export function isUndoable({ action }: Pick<Toast, 'action'>): boolean {

@@ -58,6 +58,18 @@ test('three toasts at most, each for five seconds', () => {
   expect(ui().toasts).toEqual([])
 })
 
+test('errors push out no button, and stand as a fourth notice where all three have one', () => {
+  const action = { label: 'Undo', run() {} }
+  const shown = () => ui().toasts.map(({ message }) => message)
+  ui().pushToast({ message: 'a', action })
+  for (const message of ['1', '2', '3']) ui().pushToast({ message, tone: 'error' })
+  expect(shown()).toEqual(['a', '2', '3'])
+  vi.advanceTimersByTime(5000)
+  for (const message of ['a', 'b', 'c']) ui().pushToast({ message, action })
+  for (const message of ['1', '2']) ui().pushToast({ message, tone: 'error' })
+  expect(shown()).toEqual(['a', 'b', 'c', '2'])
+})
+
 test('settings open where they were, and a width that stays changes nothing', () => {
   ui().openSettings('about', 'x')
   ui().closeSettings()

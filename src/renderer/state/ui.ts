@@ -14,7 +14,7 @@ import {
   toggleId
 } from './selection.ts'
 import type { SettingsTab } from './settings-tab.ts'
-import { MAX_TOASTS, TOAST_TTL_MS, type Toast } from './toasts.ts'
+import { TOAST_TTL_MS, type Toast, withToast } from './toasts.ts'
 import type { View } from './view.ts'
 
 export interface SubscriptionPrompt {
@@ -179,7 +179,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   pushToast({ tone = 'default', ...toast }) {
     toastCount++
     const id = `toast-${toastCount}`
-    set(({ toasts }) => ({ toasts: [...toasts, { ...toast, id, tone }].slice(-MAX_TOASTS) }))
+    set(({ toasts }) => ({ toasts: withToast(toasts, { ...toast, id, tone }) }))
     setTimeout(() => get().dismissToast(id), TOAST_TTL_MS)
     return id
   },

@@ -1,5 +1,6 @@
 import { Dexie } from 'dexie'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
+import { errorMessage } from '../state/error-message.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { PelliwickDB } from './database.ts'
 import { toRow } from './message-row.ts'
@@ -132,4 +133,16 @@ test('what a transaction did to the message rows is told after it, and nothing o
     [['Changed', 'Message 3'], ['account:INBOX:1:2']],
     [[], ['account:INBOX:1:1', 'account:INBOX:1:3']]
   ])
+})
+
+test('a database that could not open on a full disk says so, and works again once there is room', async () => {
+  const database = new PelliwickDB('full-disk')
+  opened.push(database)
+  vi.spyOn(indexedDB, 'open').mockImplementationOnce(() => {
+    throw new DOMException('No space left on device', 'QuotaExceededError')
+  })
+  const save = () =>
+    database.prefs.put({ key: 'typed', value: 'Dear Ann' }).catch((error: unknown) => errorMessage(error, 'Failed.'))
+  expect(await save()).toBe('The disk is full. Free some space; until then nothing is saved.')
+  await expect.poll(save).toBe('typed')
 })

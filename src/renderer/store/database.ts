@@ -1,4 +1,4 @@
-import { Dexie, type EntityTable, type Table } from 'dexie'
+import { Dexie, type EntityTable, type PromiseExtended, type Table } from 'dexie'
 import type { SmartLabel } from '../../bridge/ai.ts'
 import type { CalendarFeed } from '../../shared/calendar/calendar-feed.ts'
 import type { AssistantChat } from './assistant-chat.ts'
@@ -27,6 +27,8 @@ export interface PrefEntry {
   readonly key: string
   readonly value: unknown
 }
+
+const REOPEN_AFTER_MS = 1000
 
 const MESSAGE_INDEXES = 'id, accountId, folder, threadId, date, messageId, *labels, [accountId+folder]'
 const UID_INDEX = '[accountId+folder+uid]'
@@ -85,6 +87,17 @@ export class PelliwickDB extends Dexie {
       heldMoves: '[moveId+id], accountId'
     })
     this.version(14).upgrade(repairPaperclipsAndDates)
+  }
+
+  /** Dexie remembers a failed opening for good, but a disk that is full now may have room in a moment. */
+  override open(): PromiseExtended<Dexie> {
+    const opening = super.open()
+    opening.catch(() => {
+      setTimeout(() => {
+        if (this.hasFailed()) this.close({ disableAutoOpen: false })
+      }, REOPEN_AFTER_MS)
+    })
+    return opening
   }
 }
 

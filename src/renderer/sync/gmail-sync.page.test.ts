@@ -150,7 +150,7 @@ test('the archive holds what was put away, and follows a move and its undo at on
   const view = { kind: 'mailbox', role: 'archive' } as const
   await loadFolders(account.id)
   const folders = listedFolders(view, [account.id], useFolders.getState().lists)
-  await Promise.all([syncAll(), ...folders.map(syncFolder)])
+  await Promise.all([syncAll(), ...folders.map((folder) => syncFolder(folder))])
   const archive = async () =>
     (await db.messages.toArray()).filter(listTest(view, 'all', '', 0, { folders })).map(({ subject }) => subject)
   expect(await archive()).toEqual(['STARRED'])

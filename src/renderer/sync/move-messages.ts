@@ -1,10 +1,11 @@
 import { Dexie } from 'dexie'
 import type { MoveTarget } from '../../bridge/mail.ts'
 import { DRAFTS_STAY_MESSAGE } from '../../shared/gmail-labels.ts'
+import { lacksFolder, loadFolders } from '../mailbox/folders.ts'
 import { isKeptFrom } from '../mailbox/list-view.ts'
 import { getBridge } from '../state/bridge.ts'
 import { newId } from '../state/new-id.ts'
-import { toastError } from '../state/toast-error.ts'
+import { toastAccountError, toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import {
@@ -156,11 +157,17 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   } catch (error) {
     const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))
     await putBackRefused(moveId, taken, mails, stayed).catch((failure: unknown) => console.error('[store]', failure))
-    toastError(error, mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.')
+    toastAccountError(
+      accountId,
+      error,
+      mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.'
+    )
     return 0
   } finally {
     await forgetStayingRows(db, departure, mails).catch((error: unknown) => console.error('[store]', error))
   }
+  // The server has made the folder for this move.
+  if (typeof target === 'string' && lacksFolder(accountId, target)) void loadFolders(accountId)
   await settleHeldMessages(db, moveId, taken).catch((error: unknown) => console.error('[store]', error))
   return mails.length
 }

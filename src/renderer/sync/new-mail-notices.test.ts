@@ -58,3 +58,8 @@ test('mail has arrived only when the inbox was cached before and is still number
   expect(arrivedSinceLastSync(undefined, state)).toBe(false)
   expect(arrivedSinceLastSync(state, { ...state, uidValidity: 2 })).toBe(false)
 })
+
+test('one mail to three own addresses is told once', () => {
+  const copies = ['work', 'home', 'club'].map((accountId) => makeMessage({ accountId, uid: 1, messageId: '<one@x>' }))
+  expect(newMailNotifications(copies, context)).toHaveLength(1)
+})

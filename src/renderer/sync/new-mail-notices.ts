@@ -34,16 +34,22 @@ export function newMailNotifications(
   { enabled, focused, selfEmails, now }: NoticeContext
 ): MailNotification[] {
   if (!enabled || focused) return []
-  const worthTelling = rows
+  const unread = rows
     .filter(({ folder, flags }) => folder === INBOX && !flags.seen)
     .filter(({ from }) => !selfEmails.includes(emailKey(from.email)))
     .filter((mail) => !isSnoozed(mail, now))
     .sort((a, b) => b.date - a.date)
+  // One mail to several of the user's addresses is one piece of news.
+  const worthTelling = [...Map.groupBy(unread, letterKey).values()].flatMap((copies) => copies.slice(0, 1))
   const others = worthTelling.slice(MAX_SINGLE_NOTIFICATIONS)
   return [
     ...worthTelling.slice(0, MAX_SINGLE_NOTIFICATIONS).map(notice),
     ...(others.length > 0 ? [summaryNotice(others)] : [])
   ]
+}
+
+function letterKey({ messageId, from, date }: MessageRow): string {
+  return `${messageId}\n${emailKey(from.email)}\n${date}`
 }
 
 function notice({ id, from, subject, snippet }: MessageRow): MailNotification {

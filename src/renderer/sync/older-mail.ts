@@ -158,7 +158,7 @@ async function oldestKnownUid({ accountId, folder, oldestUid, highestUid }: Imap
 async function restart(checkpoint: SyncState): Promise<void> {
   const { accountId, folder } = checkpoint
   if (isGmailCheckpoint(checkpoint) && !(await reopenListing(checkpoint))) return
-  void (folder === INBOX ? syncAll({ rerunIfBusy: true }) : syncFolder({ accountId, folder }))
+  void (folder === INBOX ? syncAll({ rerunIfBusy: true, unasked: true }) : syncFolder({ accountId, folder }))
 }
 
 /** Answers false when a sync has moved the checkpoint on since the page was asked for. */

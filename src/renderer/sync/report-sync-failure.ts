@@ -1,11 +1,33 @@
+import type { FolderReference } from '../mailbox/folders.ts'
+import { accountById, useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { useUi } from '../state/ui.ts'
 import { isAccountRemoved } from './configured-account.ts'
+import { type AccountFailure, FailureMemory, failureNotice } from './sync-failures.ts'
 
-/** Tells the user which account couldn't be synced and why. */
-export function reportSyncFailure(email: string | undefined, failure: unknown): void {
-  if (isAccountRemoved(failure)) return
-  console.error('[sync]', email, failure)
-  const message = `${email ?? 'Account'}: ${errorMessage(failure, 'Sync failed.')}`
-  useUi.getState().pushToast({ message, tone: 'error' })
+export const syncFailures = new FailureMemory()
+
+/** The notice on screen, which further failures join. */
+let shown: { readonly toastId: string; readonly failures: readonly AccountFailure[] } | undefined
+
+/** Runs a look at a folder and tells the user if it fails, unless that is no news. Never rejects. */
+export async function reportingFailure(folder: FolderReference, look: () => Promise<unknown>): Promise<void> {
+  try {
+    await look()
+    syncFailures.succeeded(folder)
+  } catch (error) {
+    if (isAccountRemoved(error)) return
+    const email = accountById(useApp.getState().accounts, folder.accountId)?.email ?? 'Account'
+    console.error('[sync]', email, error)
+    const sentence = errorMessage(error, 'Sync failed.')
+    if (syncFailures.failed(folder, sentence, Date.now())) show({ email, sentence })
+  }
+}
+
+function show(failure: AccountFailure): void {
+  const { toasts, dismissToast, pushToast } = useUi.getState()
+  const earlier = toasts.some(({ id }) => id === shown?.toastId) ? shown : undefined
+  if (earlier) dismissToast(earlier.toastId)
+  const failures = [...(earlier?.failures.filter(({ email }) => email !== failure.email) ?? []), failure]
+  shown = { failures, toastId: pushToast({ message: failureNotice(failures), tone: 'error' }) }
 }

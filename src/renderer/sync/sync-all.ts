@@ -1,12 +1,12 @@
 import { emailKey } from '../../shared/email-address.ts'
 import { type FlightOptions, singleFlightByKey } from '../../shared/single-flight.ts'
-import { accountById, useApp } from '../state/app.ts'
+import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import { arrivedSinceLastSync, newMailNotifications } from './new-mail-notices.ts'
 import { pullFolder } from './pull-folder.ts'
-import { reportSyncFailure } from './report-sync-failure.ts'
+import { reportingFailure, syncFailures } from './report-sync-failure.ts'
 import { countAsSync } from './sync-activity.ts'
 
 /** The news of all inboxes is told together, but a slow one doesn't hold up the others for longer. */
@@ -21,6 +21,11 @@ const busy = new Set<string>()
 const untold: { readonly ids: readonly string[]; readonly arrived: boolean }[] = []
 let newsTimer: ReturnType<typeof setTimeout> | undefined
 
+export interface SyncOptions extends FlightOptions {
+  /** The program looks by itself: nobody waits to hear how it went. */
+  readonly unasked?: boolean
+}
+
 /** Calls the listener after every sync of the inboxes with the mail that it brought, if any. */
 export function onInboxSynced(listener: InboxListener): () => void {
   inboxListeners.add(listener)
@@ -33,18 +38,16 @@ export function onInboxSynced(listener: InboxListener): () => void {
  * Syncs the inbox of every account that isn't still busy with it. Resolves when all are done, also the accounts
  * where it failed: the user has been told of those.
  */
-export async function syncAll(options?: FlightOptions): Promise<void> {
-  await Promise.all(useApp.getState().accounts.map(({ id }) => syncInbox(id, options)))
+export async function syncAll({ unasked = false, ...flight }: SyncOptions = {}): Promise<void> {
+  const accountIds = useApp.getState().accounts.map(({ id }) => id)
+  if (!unasked) for (const accountId of accountIds) syncFailures.await({ accountId, folder: INBOX })
+  await Promise.all(accountIds.map((accountId) => syncInbox(accountId, flight)))
 }
 
 const syncInbox = singleFlightByKey(async (accountId: string): Promise<void> => {
   busy.add(accountId)
   useApp.getState().setSyncing(true)
-  try {
-    await countAsSync(() => gatherNews(accountId))
-  } catch (error) {
-    reportSyncFailure(accountById(useApp.getState().accounts, accountId)?.email, error)
-  }
+  await reportingFailure({ accountId, folder: INBOX }, () => countAsSync(() => gatherNews(accountId)))
   busy.delete(accountId)
   if (busy.size === 0) await tellNews()
   else newsTimer ??= setTimeout(tellNews, MAX_NEWS_WAIT_MS)

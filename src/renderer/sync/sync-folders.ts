@@ -9,17 +9,19 @@ import {
   useFolders
 } from '../mailbox/folders.ts'
 import { accountGroupKey } from '../state/account-group-key.ts'
-import { accountById, useApp } from '../state/app.ts'
+import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { folderKey, INBOX } from '../store/mail-keys.ts'
 import { isAccountRemoved } from './configured-account.ts'
 import { pullFolder } from './pull-folder.ts'
-import { reportSyncFailure } from './report-sync-failure.ts'
-import { syncAll } from './sync-all.ts'
+import { reportingFailure, syncFailures } from './report-sync-failure.ts'
+import { type SyncOptions, syncAll } from './sync-all.ts'
 
 /** Syncs one folder. Never rejects: the user is told of a failure. */
-export function syncFolder(folder: FolderReference): Promise<void> {
-  return folder.folder === INBOX ? syncAll() : syncOtherFolder(folder)
+export function syncFolder(folder: FolderReference, options: SyncOptions = {}): Promise<void> {
+  if (folder.folder === INBOX) return syncAll(options)
+  if (!options.unasked) syncFailures.await(folder)
+  return syncOtherFolder(folder)
 }
 
 const keyOf = ({ accountId, folder }: FolderReference) => folderKey(accountId, folder)
@@ -27,13 +29,8 @@ const keyOf = ({ accountId, folder }: FolderReference) => folderKey(accountId, f
 const syncOtherFolder = singleFlightByKey(async (folder: FolderReference): Promise<void> => {
   const { setSyncing } = useFolders.getState()
   setSyncing(keyOf(folder), true)
-  try {
-    await pullFolder(folder)
-  } catch (error) {
-    reportSyncFailure(accountById(useApp.getState().accounts, folder.accountId)?.email, error)
-  } finally {
-    setSyncing(keyOf(folder), false)
-  }
+  await reportingFailure(folder, () => pullFolder(folder))
+  setSyncing(keyOf(folder), false)
 }, keyOf)
 
 /** Syncs what every account has sent: conversations and contact suggestions live on it. */
@@ -53,16 +50,24 @@ export async function syncSentFolder(accountId: string): Promise<void> {
 }
 
 /** Syncs what the user can see: the inboxes, the folder lists, the folders of the present view and the Sent folders. */
-export async function refreshMail(): Promise<void> {
-  await Promise.all([syncAll(), ...useApp.getState().accounts.map(refreshFolders)])
+export async function refreshMail(options: SyncOptions = {}): Promise<void> {
+  await Promise.all([
+    syncAll(options),
+    ...useApp.getState().accounts.map((account) => refreshFolders(account, options))
+  ])
+}
+
+/** The refresh of the schedule, and of a computer that wakes up. */
+export function refreshUnasked(): Promise<void> {
+  return refreshMail({ unasked: true })
 }
 
 /** The list comes first: a folder that it no longer has is not asked for. */
-async function refreshFolders(account: MailAccount): Promise<void> {
+async function refreshFolders(account: MailAccount, options: SyncOptions): Promise<void> {
   if (showsFoldersOf(account)) await loadFolders(account.id)
   const listed = listedFolders(useUi.getState().view, [account.id], useFolders.getState().lists)
   const own = listed.filter(({ accountId }) => accountId === account.id)
-  await Promise.all([...own.map(syncFolder), syncSentFolder(account.id)])
+  await Promise.all([...own.map((folder) => syncFolder(folder, options)), syncSentFolder(account.id)])
 }
 
 function showsFoldersOf({ id, provider }: MailAccount): boolean {

@@ -2,7 +2,7 @@ import type { JWTPayload } from 'jose'
 import { isValidEmail, nameFromEmail, sameEmail } from '../../../shared/email-address.ts'
 import type { OAuthProvider } from '../../../shared/providers.ts'
 import { cutText } from '../../../shared/text.ts'
-import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { OAuthGrant } from '../credentials.ts'
 import type { VerifyIdentity } from './id-token.ts'
 import type { OAuthClientConfig } from './oauth-client.ts'
@@ -18,12 +18,14 @@ export interface ReceivedGrant {
   readonly response: TokenResponse
   readonly nonce: string
   readonly typedEmail: string | undefined
+  /** The address is an account's that is signed in anew: there is no field to change it in. */
+  readonly reconnecting: boolean
   readonly now: number
 }
 
 /** The grant for a mailbox, if the answer proves whose it is and gives all that mail needs. */
 export async function acceptGrant(
-  { provider, client, response, nonce, typedEmail, now }: ReceivedGrant,
+  { provider, client, response, nonce, typedEmail, reconnecting, now }: ReceivedGrant,
   verify: VerifyIdentity
 ): Promise<OAuthGrant> {
   const { refresh_token: refreshToken, id_token: idToken } = response
@@ -36,7 +38,8 @@ export async function acceptGrant(
     throw new UserFacingError('The provider did not return a sign-in identity. Please try again.')
   }
   const { clientId, tenant } = client
-  const claims = await verify({ provider, idToken, clientId, tenant, nonce }).catch(() => {
+  const claims = await verify({ provider, idToken, clientId, tenant, nonce }).catch((error: unknown) => {
+    if (isUserFacingError(error)) throw error
     throw new UserFacingError('The sign-in identity could not be verified. Please try again.')
   })
   const email = mailboxAddress(claims, provider === 'outlook' ? typedEmail : undefined)
@@ -47,7 +50,9 @@ export async function acceptGrant(
   }
   if (typedEmail && !sameEmail(typedEmail, email)) {
     throw new UserFacingError(
-      'You signed in with a different email address. Use the requested account or clear the email field.'
+      reconnecting
+        ? `Sign in as ${typedEmail} to reconnect this account.`
+        : 'You signed in with a different email address. Use the requested account or clear the email field.'
     )
   }
   const tokens: OAuthTokens = {

@@ -1,7 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { OAuthProvider } from '../../../shared/providers.ts'
+import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
-import { type CallbackTexts, OAUTH_CANCELLED, type StartCallback, startOAuthCallback } from './oauth-callback.ts'
+import { type CallbackTexts, type StartCallback, startOAuthCallback } from './oauth-callback.ts'
 import type { OAuthClientConfig } from './oauth-client.ts'
 import { oauthEndpoints } from './oauth-providers.ts'
 import { requestTokens, type TokenResponse } from './token-request.ts'
@@ -83,7 +84,7 @@ export class BrowserSignIn {
       return await flow.finish(response, nonce, signal)
     } catch (error) {
       if (timedOut) throw new UserFacingError('Sign-in timed out. Please try again.')
-      if (signal.aborted) throw new UserFacingError(OAUTH_CANCELLED)
+      if (signal.aborted) throw new UserFacingError(SIGN_IN_CANCELLED)
       // Without its cause, which may name the address that was opened.
       throw isUserFacingError(error) ? error : new UserFacingError(flow.failureMessage)
     } finally {

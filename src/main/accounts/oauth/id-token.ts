@@ -1,10 +1,11 @@
-import { createRemoteJWKSet, decodeJwt, type JWTPayload, jwtVerify } from 'jose'
+import { createRemoteJWKSet, decodeJwt, errors, type JWTPayload, jwtVerify } from 'jose'
 import { emailKey } from '../../../shared/email-address.ts'
 import type { OAuthProvider } from '../../../shared/providers.ts'
+import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { GOOGLE_ISSUERS, KEY_SETS, MICROSOFT_CONSUMER_TENANT, microsoftIssuer } from './oauth-providers.ts'
 
 const KEY_SET_TIMEOUT_MS = 15_000
-const CLOCK_TOLERANCE_SECONDS = 30
+const CLOCK_TOLERANCE_SECONDS = 300
 const GUID = /^[\da-f]{8}-(?:[\da-f]{4}-){3}[\da-f]{12}$/
 
 export interface IdentityCheck {
@@ -15,7 +16,7 @@ export interface IdentityCheck {
   readonly nonce: string
 }
 
-/** Rejects, for whatever reason, when the token doesn't prove who signed in; its callers say so in their words. */
+/** Rejects when the token doesn't prove who signed in. Unless it blames the clock, its callers say so in their words. */
 export type VerifyIdentity = (check: IdentityCheck) => Promise<JWTPayload>
 
 /** Who signed in with Google. Only this leaves the sign-in, never an access token. */
@@ -38,7 +39,7 @@ export const verifyOAuthIdentity: VerifyIdentity = async ({ provider, idToken, c
     audience: clientId,
     requiredClaims: ['exp', 'iat', 'sub', 'nonce'],
     clockTolerance: CLOCK_TOLERANCE_SECONDS
-  })
+  }).catch(blameClock)
   if (payload.nonce !== nonce) throw new Error('The token answers another sign-in.')
   if (provider === 'gmail' && payload.email_verified !== true) throw new Error('The address is not verified.')
   return payload
@@ -49,6 +50,14 @@ export function describeIdToken(idToken: string): GoogleSignInResult | null {
   const { email, exp } = claimsOf(idToken)
   if (typeof email !== 'string' || typeof exp !== 'number') return null
   return { idToken, email: emailKey(email), expiresAt: exp * 1000 }
+}
+
+/** The provider has signed the token this very moment: if its times don't fit, ours are wrong. */
+function blameClock(error: unknown): never {
+  const isEarly = error instanceof errors.JWTClaimValidationFailed && error.claim === 'nbf'
+  throw isEarly || error instanceof errors.JWTExpired
+    ? new UserFacingError("Check this computer's date and time.")
+    : error
 }
 
 function claimsOf(idToken: string): JWTPayload {

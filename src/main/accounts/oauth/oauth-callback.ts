@@ -2,10 +2,10 @@ import { timingSafeEqual } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { OAuthProvider } from '../../../shared/providers.ts'
+import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 
 /** Also what the AI account's sign-in recognises as a cancel. */
-export const OAUTH_CANCELLED = 'Sign-in was cancelled.'
 
 /** What the browser shows, and how a refused consent is told in the application. */
 export interface CallbackTexts {
@@ -110,7 +110,7 @@ export const startOAuthCallback: StartCallback = async ({ provider, state, signa
   const redirectUri = `http://${host}/`
 
   const cancel = () => {
-    fail(OAUTH_CANCELLED)
+    fail(SIGN_IN_CANCELLED)
     stop()
     server.closeAllConnections()
   }
@@ -122,7 +122,7 @@ export const startOAuthCallback: StartCallback = async ({ provider, state, signa
     code,
     close() {
       signal.removeEventListener('abort', cancel)
-      fail(OAUTH_CANCELLED)
+      fail(SIGN_IN_CANCELLED)
       stop()
     }
   }

@@ -108,6 +108,7 @@ test.each([
   ['a refresh token', drop('refresh_token'), {}, 'Offline mail access was not granted.'],
   ['an identity', drop('id_token'), {}, 'The provider did not return a sign-in identity.'],
   ['a real identity', change({ id_token: 'e30.e30.e30' }), {}, UNVERIFIED],
+  ['a clock that is nearly right', drop(), { nbf: Date.now() / 1000 + 3600 }, "Check this computer's date and time."],
   ['a verified address', drop(), { email_verified: false }, UNVERIFIED],
   ['the right nonce', drop(), { nonce: 'another' }, UNVERIFIED],
   ['an address', drop(), { email: 'ann' }, 'The provider did not return a mailbox address.'],

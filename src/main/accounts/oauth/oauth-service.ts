@@ -1,4 +1,5 @@
 import type { OAuthConnectInput } from '../../../bridge/accounts.ts'
+import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { SecretStore } from '../../storage/secret-store.ts'
 import type { OAuthGrant } from '../credentials.ts'
@@ -6,7 +7,7 @@ import { acceptGrant } from './accept-grant.ts'
 import { AccessTokens } from './access-tokens.ts'
 import { BrowserSignIn, type BrowserSignInOptions, type OpenExternal } from './browser-sign-in.ts'
 import { describeIdToken, type GoogleSignInResult, type VerifyIdentity, verifyOAuthIdentity } from './id-token.ts'
-import { type CallbackTexts, OAUTH_CANCELLED } from './oauth-callback.ts'
+import type { CallbackTexts } from './oauth-callback.ts'
 import type { OAuthClientConfig } from './oauth-client.ts'
 import { OAuthConfig } from './oauth-config.ts'
 import { GOOGLE_IDENTITY_SCOPES, OAUTH_SCOPES, providerName } from './oauth-providers.ts'
@@ -58,7 +59,10 @@ export class OAuthService {
   }
 
   /** Signs a mailbox in; `complete` accepts the grant and its result is the answer. */
-  async connect<Result>({ provider, email }: OAuthConnectInput, complete: CompleteSignIn<Result>): Promise<Result> {
+  async connect<Result>(
+    { provider, email, accountId }: OAuthConnectInput,
+    complete: CompleteSignIn<Result>
+  ): Promise<Result> {
     if (this.browser.running) throw new UserFacingError(BUSY_MESSAGE)
     const client = this.config.get(provider)
     if (!client) {
@@ -82,9 +86,17 @@ export class OAuthService {
         texts: MAILBOX_TEXT,
         failureMessage: 'Could not complete sign-in. Check your internet connection and authorization settings.',
         finish: async (response, nonce, signal) => {
-          const received = { provider, client, response, nonce, typedEmail: email, now: this.now() }
+          const received = {
+            provider,
+            client,
+            response,
+            nonce,
+            typedEmail: email,
+            reconnecting: accountId !== undefined,
+            now: this.now()
+          }
           const grant = await acceptGrant(received, this.verifyIdentity)
-          if (signal.aborted) throw new UserFacingError(OAUTH_CANCELLED)
+          if (signal.aborted) throw new UserFacingError(SIGN_IN_CANCELLED)
           return complete(grant, signal)
         }
       },
@@ -113,7 +125,7 @@ export class OAuthService {
         failureMessage: 'Could not sign in with Google. Check your internet connection and try again.',
         finish: async ({ id_token: idToken }, nonce, signal) => {
           const identity = await this.identify(client, idToken, nonce)
-          if (signal.aborted) throw new UserFacingError(OAUTH_CANCELLED)
+          if (signal.aborted) throw new UserFacingError(SIGN_IN_CANCELLED)
           return identity
         }
       },
@@ -172,7 +184,8 @@ export class OAuthService {
     const { clientId, tenant } = client
     try {
       await this.verifyIdentity({ provider: 'gmail', idToken: identity.idToken, clientId, tenant, nonce })
-    } catch {
+    } catch (error) {
+      if (isUserFacingError(error)) throw error
       throw new UserFacingError('The Google sign-in could not be verified. Please try again.')
     }
     return identity

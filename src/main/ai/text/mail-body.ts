@@ -1,6 +1,7 @@
 import { htmlToText, isHtmlSource, normalizeWhitespace } from '../../../shared/html-to-text.ts'
 import { cutText } from '../../../shared/text.ts'
-import { withoutHiddenElements, withoutPictureData } from './visible-html.ts'
+import { withoutPictureData } from '../../../shared/web-links.ts'
+import { withoutHiddenElements } from './visible-html.ts'
 
 const MAX_RAW_TEXT_CHARS = 200_000
 const MAX_RAW_HTML_CHARS = 400_000

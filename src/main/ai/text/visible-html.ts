@@ -1,6 +1,5 @@
 import { decodeEntities } from '../../../shared/html-to-text.ts'
 
-const PICTURE_DATA = /data:[\w/+.;=-]{0,100};base64,[\w+/=%\r\n-]*/gi
 const HIDING_STYLE = /(?<![\w-])(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
 
 const words = (list: string): ReadonlySet<string> => new Set(list.split(' '))
@@ -10,14 +9,9 @@ const RAW_TEXT_TAGS = words('script style title textarea')
 /** These end where the next of their kind begins. */
 const SELF_ENDING_TAGS = words('p li dt dd td th tr option')
 
-/** A mail's pictures stand in its HTML as addresses, and one of them outweighs all its words. */
-export function withoutPictureData(html: string): string {
-  return html.replace(PICTURE_DATA, 'data:')
-}
-
 /**
- * The HTML without the elements that their own attributes hide. Words that the user doesn't see must not steer
- * what a model says about the mail. Takes any markup in one pass.
+ * The HTML without comments and the elements that their own attributes hide. Words that the user doesn't see
+ * must not steer what a model says about the mail. Takes any markup in one pass.
  */
 export function withoutHiddenElements(html: string): string {
   const markup = /<!--|<(\/?)([a-z][^\s/>]*)/gi
@@ -31,11 +25,16 @@ export function withoutHiddenElements(html: string): string {
   for (let match = markup.exec(html); match; match = markup.exec(html)) {
     const name = match[2]?.toLowerCase()
     if (name === undefined) {
-      markup.lastIndex = findFrom(html, /-->/g, match.index + 2)
+      markup.lastIndex = findFrom(html, /-->/g, match.index + 2) + 3
+      if (hiddenAt === null) visible += html.slice(shownFrom, match.index)
+      shownFrom = markup.lastIndex
       continue
     }
     const closing = match[1] === '/'
-    const { end, hides } = readAttributes(html, markup.lastIndex)
+    let hides = false
+    const end = readAttributes(html, markup.lastIndex, (attribute, value) => {
+      hides ||= attribute === 'hidden' || (attribute === 'style' && HIDING_STYLE.test(decodeEntities(value)))
+    })
     markup.lastIndex = end
 
     if (closing || (SELF_ENDING_TAGS.has(name) && open.innermost === name)) open.close(name)
@@ -56,17 +55,15 @@ export function withoutHiddenElements(html: string): string {
 
 const ATTRIBUTE = /[\s/]*([^\s/>][^\s/>=]*)(?:\s*=\s*(?:"([^"]*)"?|'([^']*)'?|([^\s>]*)))?/y
 
-function readAttributes(html: string, start: number): { readonly end: number; readonly hides: boolean } {
+/** Reads on from behind a tag's name, and answers where its attributes end. */
+export function readAttributes(html: string, start: number, take: (name: string, value: string) => void): number {
   let end = start
-  let hides = false
   ATTRIBUTE.lastIndex = start
   for (let match = ATTRIBUTE.exec(html); match; match = ATTRIBUTE.exec(html)) {
-    const name = match[1]?.toLowerCase()
-    hides ||= name === 'hidden'
-    hides ||= name === 'style' && HIDING_STYLE.test(decodeEntities(match[2] ?? match[3] ?? match[4] ?? ''))
     end = ATTRIBUTE.lastIndex
+    take(match[1]?.toLowerCase() ?? '', match[2] ?? match[3] ?? match[4] ?? '')
   }
-  return { end, hides }
+  return end
 }
 
 /** The text's end when there is no match. */

@@ -1,4 +1,5 @@
 import type { AppCommand } from '../../../bridge/system.ts'
+import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
 import { refreshCalendarsWithMail } from '../../calendar/subscriptions/refresh-feeds.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
@@ -8,9 +9,9 @@ import { getBridge } from '../../state/bridge.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
-import { refreshMail } from '../../sync/sync-folders.ts'
+import { refreshMail, refreshUnasked } from '../../sync/sync-folders.ts'
 import { focusSearch, runMailKey, takesMailKey } from './mail-keys.ts'
-import { isBlocked } from './on-screen.ts'
+import { isDialogOrMenuOpen } from './on-screen.ts'
 
 /** Commands that do in the menus what a key does in the window. */
 const COMMAND_KEYS: Readonly<Record<string, string | undefined>> = {
@@ -26,7 +27,11 @@ const COMMAND_KEYS: Readonly<Record<string, string | undefined>> = {
 const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
   settings: () => useUi.getState().openSettings(),
   'keyboard-shortcuts': () => useUi.getState().openSettings('shortcuts'),
-  'add-account': () => useUi.getState().setAddAccountOpen(true),
+  'add-account'() {
+    const { dismissOnboarding, setAddAccountOpen } = useUi.getState()
+    if (isWelcomeShown()) dismissOnboarding()
+    setAddAccountOpen(true)
+  },
   search: focusSearch,
   refresh() {
     void refreshCalendarsWithMail()
@@ -35,18 +40,22 @@ const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
   'toggle-sidebar': () => useUi.getState().toggleSidebar()
 }
 
+/** All that works under the welcome screen. */
+const WELCOME_COMMANDS = ['settings', 'keyboard-shortcuts', 'add-account']
+
 /** The menus' own commands, by what the main process calls them. */
-const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command' | 'open-mail'>, string>> = {
-  'new-message': 'compose',
-  'open-settings': 'settings',
-  'show-shortcuts': 'keyboard-shortcuts',
-  'toggle-sidebar': 'toggle-sidebar',
-  'toggle-assistant': 'toggle-assistant',
-  'focus-search': 'search'
-}
+const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command' | 'open-mail' | 'resumed'>, string>> =
+  {
+    'new-message': 'compose',
+    'open-settings': 'settings',
+    'show-shortcuts': 'keyboard-shortcuts',
+    'toggle-sidebar': 'toggle-sidebar',
+    'toggle-assistant': 'toggle-assistant',
+    'focus-search': 'search'
+  }
 
 export async function runDesktopCommand(name: string): Promise<void> {
-  if (isBlocked()) return
+  if (isDialogOrMenuOpen() || (isWelcomeShown() && !WELCOME_COMMANDS.includes(name))) return
   const key = COMMAND_KEYS[name]
   if (key === undefined) await WINDOW_COMMANDS[name]?.()
   else if (takesMailKey(key)) await runMailKey(key)
@@ -54,6 +63,8 @@ export async function runDesktopCommand(name: string): Promise<void> {
 
 export async function runAppCommand(command: AppCommand): Promise<void> {
   if (command.type === 'open-mail') await openNotifiedMail(command.mailId)
+  // Mail is due whatever dialog was left open.
+  else if (command.type === 'resumed') await refreshUnasked()
   else await runDesktopCommand(command.type === 'desktop-command' ? command.command : APP_COMMANDS[command.type])
 }
 

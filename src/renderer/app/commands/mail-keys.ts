@@ -1,4 +1,4 @@
-import { useCompose } from '../../composer/compose-store.ts'
+import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
 import { useUi } from '../../state/ui.ts'
@@ -15,7 +15,7 @@ const WINDOW_KEYS: Readonly<Record<string, () => unknown>> = {
   ArrowDown: next,
   k: previous,
   ArrowUp: previous,
-  c: () => hasDraft() || openComposer('new'),
+  c: () => isWriting() || openComposer('new'),
   '/': focusSearch,
   '?': () => useUi.getState().openSettings('shortcuts')
 }
@@ -35,7 +35,7 @@ export async function runMailKey(key: string): Promise<void> {
     await WINDOW_KEYS[key]?.()
   } else if (action.onChecked && checked.ids.size > 0) {
     await action.onChecked(await checkedMessages())
-  } else if (selectedMailId !== null && !(action.opensDraft && hasDraft())) {
+  } else if (selectedMailId !== null && !(action.opensDraft && isWriting())) {
     const mail = await db.messages.get(selectedMailId)
     if (mail) await action.onMail(mail)
   }
@@ -44,6 +44,11 @@ export async function runMailKey(key: string): Promise<void> {
 /** Whichever pane has a search field takes it. */
 export function focusSearch(): void {
   window.dispatchEvent(new Event('pelliwick:focus-search'))
+}
+
+/** A draft on its way makes room for the next. */
+function isWriting(): boolean {
+  return hasDraft() && !isSending(useCompose.getState())
 }
 
 function hasDraft(): boolean {

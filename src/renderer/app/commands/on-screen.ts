@@ -1,8 +1,15 @@
+import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
+
 const DIALOG = '[role="dialog"][data-state="open"], [role="alertdialog"]'
 const MAIL_LIST = '[data-testid="mail-list"]'
 
-/** Whether a dialog or menu waits for the user. The compose card is none: the window goes on beside it. */
+/** Whether keys and commands rest, because something else waits for the user. */
 export function isBlocked(): boolean {
+  return isDialogOrMenuOpen() || isWelcomeShown()
+}
+
+/** The compose card is no dialog: the window goes on beside it. */
+export function isDialogOrMenuOpen(): boolean {
   return document.querySelector(`${DIALOG}, [role="menu"]`) !== null
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react'
-import { errorNote } from '../kit/styles.ts'
+import { errorNote } from './styles.ts'
 
 /** Why a form couldn't go on. A server's own words may be in it, so it is text and nothing else. */
 export function ErrorNote({ error }: { readonly error: string | null }) {

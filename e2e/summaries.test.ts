@@ -1,0 +1,141 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { type Launched, launch } from './desktop.ts'
+import { type AiProvider, startAiProvider } from './servers/ai-provider.ts'
+import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
+import { deliver } from './servers/dovecot.ts'
+import { digestAnswer, refusal } from './servers/model.ts'
+import { type Smtp, startSmtp } from './servers/smtp.ts'
+
+// One user's way through both roads to a model. Each test goes on where the one before has ended.
+
+const dovecot = inject('dovecot')
+const ME = `summaries.${process.pid}@mail.test`
+const SECRETS = 'Your password is hunter22. The card is 4111 1111 1111 1111 12/27, its PIN: ７３９１.'
+const PATIENTLY = { timeout: 30_000 }
+
+let program: Launched
+let smtp: Smtp
+let service: AiServiceServer
+let provider: AiProvider
+
+beforeAll(async () => {
+  const { password } = dovecot
+  smtp = await startSmtp({ deliverTo: dovecot, password })
+  service = await startAiService()
+  provider = await startAiProvider()
+  service.addUser(ME)
+  program = await launch({ env: service.env })
+  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
+    email: ME,
+    displayName: 'Mara',
+    password,
+    provider: 'imap' as const,
+    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
+    smtp: { host: smtp.host, port: smtp.port, secure: false }
+  })
+  await program.page.reload()
+})
+afterAll(async () => {
+  await program.close()
+  await Promise.all([smtp.stop(), service.stop(), provider.stop()])
+})
+
+const control = (name: string) => program.page.getByRole('button', { name, exact: true })
+const row = (text: string) => program.page.getByTestId('mail-row').filter({ hasText: text })
+const shown = (text: string) => program.page.getByText(text).first().waitFor()
+
+async function receive(...subjects: readonly string[]): Promise<void> {
+  for (const subject of subjects) {
+    const headers = `From: Ann <ann@mail.test>\nTo: <${ME}>\nSubject: ${subject}\nDate: ${new Date().toUTCString()}`
+    const source = `${headers}\nContent-Type: text/plain; charset=utf-8\n\nHi Mara,\n\nThe lamps have come. ${SECRETS}\n`
+    deliver(dovecot, ME, source.replaceAll('\n', '\r\n'))
+  }
+  await control('Refresh').click()
+}
+
+test('without AI nothing is sent anywhere', async () => {
+  await receive('Lamps')
+  await row('Lamps').click()
+  await shown('The lamps have come.')
+  expect(service.model.calls).toEqual([])
+})
+
+test('an own key summarizes what waited and what comes, two at a time and the user’s first', async () => {
+  const { page } = program
+  const { model } = provider
+  await page.evaluate((key) => pelliwick?.ai.setOwnKey(key), provider.key)
+  const usual = model.answer
+  model.answer = () => digestAnswer({ summary: ['Ann has the lamps.'], todos: [{ title: 'Fetch the lamps' }] })
+  await page.reload()
+  await row('Ann').click()
+  await shown('Ann has the lamps.')
+  await shown('Fetch the lamps')
+
+  const gate = Promise.withResolvers<void>()
+  model.answer = (call) => gate.promise.then(() => usual(call))
+  model.calls.length = 0
+  await receive('One', 'Two', 'Three', 'Four')
+  await expect.poll(() => model.calls.length, PATIENTLY).toBe(2)
+  await control('Summarize this email again').click()
+  gate.resolve()
+  await expect.poll(() => model.calls.length, PATIENTLY).toBe(5)
+  expect(
+    model.calls
+      .slice(2, 4)
+      .map(({ user }) => user)
+      .join()
+  ).toContain('Subject: Lamps')
+  expect(model.mostAtOnce).toBe(2)
+
+  await page.keyboard.press('Escape')
+  await row('Summary of Four').waitFor()
+})
+
+test('a key that is refused gives one notice, and stands in no log and no file', async () => {
+  const { page, desktop } = program
+  provider.validKeys.clear()
+  await receive('Five', 'Six', 'Seven')
+  await shown('did not accept your API key')
+  await expect.poll(desktop.log, PATIENTLY).toMatch(/provided: \[key].*provided: \[key]/s)
+  expect(await page.getByText('did not accept your API key').count()).toBeLessThan(2)
+
+  const files = readdirSync(desktop.userData).filter((name) => name.includes('.json'))
+  const kept = files.map((name) => readFileSync(join(desktop.userData, name), 'utf8'))
+  expect(files).toContain('secrets.json')
+  expect([desktop.log(), ...kept].join()).not.toContain(provider.key.apiKey)
+})
+
+test('the service takes over, and says when the quota or the session has ended', async () => {
+  const { page, desktop } = program
+  await page.evaluate(
+    async (credentials) => {
+      await pelliwick?.ai.removeOwnKey()
+      await pelliwick?.ai.signIn(credentials)
+    },
+    { email: ME, password: SERVICE_PASSWORD }
+  )
+  const [token = ''] = service.sessions.keys()
+  await page.reload()
+  for (const subject of ['Five', 'Six', 'Seven']) await row(`Summary of ${subject}`).waitFor()
+
+  service.model.answer = () => refusal(402, { code: 'quota_exceeded' })
+  await receive('Eight')
+  await shown('You have used this month’s Pelliwick AI quota.')
+  await control('View plans').waitFor()
+
+  service.sessions.clear()
+  await row('Eight').click()
+  await control('Summarize the email').click()
+  await shown('Your Pelliwick AI session has expired.')
+  expect(desktop.log()).not.toContain(token)
+})
+
+test('neither road has carried a secret', () => {
+  for (const { requests } of [service, provider]) {
+    const sent = requests.map(({ text }) => text).join()
+    expect(sent).toContain('The lamps have come.')
+    expect(sent).not.toMatch(/hunter22|4111|7391|７/)
+  }
+})

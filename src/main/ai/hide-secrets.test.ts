@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { placeholders, redactSecrets } from './hide-secrets.ts'
+
+const KEY = '[redacted key]'
+const CODE = '[redacted code]'
+const CARD = '[redacted card number]'
+const IBAN = '[redacted account number]'
+const pem = (length: number) => `-----BEGIN RSA PRIVATE KEY-----\n${'A'.repeat(length)}\n-----END RSA PRIVATE KEY-----`
+
+const SECRETS = [
+  [`a ${pem(500)} b`, `a ${KEY} b`],
+  [`use sk-proj-${'a1'.repeat(12)}.`, `use ${KEY}.`],
+  [`ghp_${'x'.repeat(36)} AKIA${'Q'.repeat(16)} sk_live_${'z'.repeat(20)}`, `${KEY} ${KEY} ${KEY}`],
+  ['eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxMjM0In0.c2lnbmF0dXJlLXNpZw', KEY],
+  ['api_key: "abcdefghijkl1234"', `api_key: "${KEY}"`],
+  ['Authorization: Bearer abcdefghijkl', `Authorization: Bearer ${KEY}`],
+  ['https://a.test/?token=abc123&page=2&key=short', `https://a.test/?token=${KEY}&page=2&key=short`],
+  ['Your password for the portal is hunter22.', 'Your password for the portal is [redacted password].'],
+  ['Password reset: password: Tr0ub4dor', 'Password reset: password: [redacted password]'],
+  ['Ваш пароль: qwErty', 'Ваш пароль: [redacted password]'],
+  ['您的验证码是483920，请勿泄露', `您的验证码是${CODE}，请勿泄露`],
+  ['您的PIN为4839', `您的PIN为${CODE}`],
+  ['Tu código de verificación es AB-1234', `Tu código de verificación es ${CODE}`],
+  ['Verification code 483920', `Verification code ${CODE}`],
+  ['483920 is your Acme sign-in code', `${CODE} is your Acme sign-in code`],
+  ['ID 11010519491231002X.', 'ID [redacted ID number].'],
+  ['DE89 3704 0044 0532 0130 00', IBAN],
+  ['BE68 5390 0754 7034 BIC GKCCBEBB', `${IBAN} BIC GKCCBEBB`],
+  ['XX12 BE68 5390 0754 7034 EUR', `XX12 ${IBAN} EUR`],
+  ['4111111111111111, 5500-0000-0000-0004, 3782 822463 10005', `${CARD}, ${CARD}, ${CARD}`],
+  ['4111 1111 1111 1111 12/27', `${CARD} 12/27`],
+  ['030 1234567 4111 1111 1111 1111 123 5500 0000 0000 0004', `030 1234567 ${CARD} 123 ${CARD}`]
+]
+
+test.each(SECRETS)('hides the secret in %j', (text, redacted) => {
+  expect(redactSecrets(text)).toBe(redacted)
+  expect(redactSecrets(redacted)).toBe(redacted)
+})
+
+test.each([
+  'A password is required.',
+  'Your verification code is below.',
+  'Your code is 483920',
+  'The sultan 1234 and his pines 2024',
+  '4111 1111 1111 1112',
+  '94111111111111111',
+  'de89 3704 0044 0532 0130 00',
+  '110105194912310021',
+  pem(8001)
+])('leaves %j alone', (text) => {
+  expect(redactSecrets(text)).toBe(text)
+})
+
+test('numbers tokens by their place, across texts, and puts back what the answer holds of them', () => {
+  const { hide, restore } = placeholders()
+  expect(hide('PIN 1234, then ?token=abcdef\0')).toBe('PIN ⟦S1⟧, then ?token=⟦S2⟧')
+  expect(hide('pin 9876')).toBe('pin ⟦S3⟧')
+  expect(restore('⟦S3⟧ ⟦S1⟧ ⟦S1⟧ ⟦S4⟧ ⟦S0⟧')).toBe('9876 1234 1234 ⟦S4⟧ ⟦S0⟧')
+})
+
+test.each([...SECRETS.map(([text = '']) => text), `?token=abc-sk-${'a'.repeat(20)}.x`, 'PIN 1234 is not ⟦S1⟧'])(
+  'restores %j whole',
+  (text) => {
+    const { hide, restore } = placeholders()
+    const hidden = hide(text)
+    expect(hidden).toMatch(/^[^\0]*⟦S1⟧[^\0]*$/)
+    expect(restore(hidden)).toBe(text)
+  }
+)
+
+// At this length a pattern that reads a run again from each of its starts takes minutes.
+test.each(['eyJ-', '4 ', 'AB12 ', 'pwd ', '?key=⟦', '-----BEGIN PRIVATE KEY-----', '1234 is your '])(
+  'gets through a long run of %j',
+  (piece) => {
+    const text = piece.repeat(300_000 / piece.length)
+    expect(redactSecrets(text).length).toBeGreaterThan(0)
+  }
+)

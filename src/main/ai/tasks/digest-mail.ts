@@ -1,0 +1,29 @@
+import type { DigestRequest, SummaryLink } from '../../../bridge/ai.ts'
+import type { CategorizeInput } from '../../../shared/categorize.ts'
+import { cutText } from '../../../shared/text.ts'
+import { MAX_BODY_CHARS } from '../prompt-text.ts'
+import { looksLikeInvite, type MailWords, rawBody } from '../text/mail-body.ts'
+import { extractMailLinks } from '../text/mail-links.ts'
+
+/** What both kinds of digest read from a mail, once. */
+export interface DigestMail {
+  readonly body: MailWords
+  /** As much of the body as the program's own rules look at. */
+  readonly text: string
+  /** The same list numbers the links in the prompt and resolves the model's picks. */
+  readonly links: readonly SummaryLink[]
+  readonly facts: CategorizeInput
+}
+
+export function readDigestMail(mail: DigestRequest['mail']): DigestMail {
+  const { from, subject, hasListUnsubscribe, calendar } = mail
+  const body = rawBody(mail)
+  const text = cutText(body.text, MAX_BODY_CHARS)
+  const hasCalendarInvite = calendar !== undefined || looksLikeInvite(text)
+  return {
+    body,
+    text,
+    links: extractMailLinks(mail),
+    facts: { from, subject, text, hasListUnsubscribe, hasCalendarInvite }
+  }
+}

@@ -1,0 +1,55 @@
+import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
+import { getBridge } from '../../state/bridge.ts'
+import { errorMessage } from '../../state/error-message.ts'
+import { toastError } from '../../state/toast-error.ts'
+import { useAccountFlow } from './account-flow.ts'
+import { finishSignIn } from './finish-sign-in.ts'
+import { resendTime } from './mailed-code.ts'
+
+// The two ways in without typing. Both may take minutes, and both can be cancelled.
+
+export async function signInWithGoogle(): Promise<void> {
+  const result = await getBridge().ai.signInWithGoogle({ browser: true })
+  if (result.status === 'signed-in') finishSignIn(result.account)
+  else askForLinkPassword(result.email)
+}
+
+/** Answers null once signed in. Else the flow needs the user, and the text, unless empty, says why. */
+export async function signInWithMailbox(accountId: string): Promise<string | null> {
+  const result = await getBridge().ai.signInWithMailbox(accountId)
+  const { update } = useAccountFlow.getState()
+  switch (result.status) {
+    case 'signed-in':
+      finishSignIn(result.account)
+      return null
+    case 'code-sent':
+    case 'code-needed':
+      update({ step: { kind: 'mailbox-code', email: result.email, accountId }, code: '', resendAt: resendTime(result) })
+      return ''
+    case 'link-required':
+      askForLinkPassword(result.email)
+      return ''
+    case 'account-exists':
+      update({ step: { kind: 'sign-in' }, email: result.email, password: '', confirmation: '', code: '' })
+      return `An account for ${result.email} already exists. Sign in with its password, or reset the password.`
+  }
+}
+
+export function cancelGoogle(): void {
+  getBridge().ai.cancelGoogle().catch(toastError)
+}
+
+export function cancelMailbox(): void {
+  getBridge().ai.cancelMailbox().catch(toastError)
+}
+
+/** Who cancels a sign-in needn't be told that it was cancelled. */
+export function ignoreCancellation(error: unknown): void {
+  if (errorMessage(error, '') !== SIGN_IN_CANCELLED) throw error
+}
+
+function askForLinkPassword(email: string): void {
+  const { update, moveTo } = useAccountFlow.getState()
+  update({ email })
+  moveTo({ kind: 'google-link', email })
+}

@@ -1,0 +1,36 @@
+import { useEffect, useRef, useState } from 'react'
+import { isFocusLost } from '../kit/focus-lost.ts'
+import { errorMessage } from './error-message.ts'
+import { toastError } from './toast-error.ts'
+
+/** The one request that a form has under way, and why the last one failed. */
+export function useRequest(onBusyChange?: (busy: boolean) => void) {
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const keyboardPlace = useRef<Element | null>(null)
+
+  // A field that is disabled loses the focus without an event, and takes it again only once it is drawn enabled.
+  useEffect(() => {
+    const place = keyboardPlace.current
+    if (!busy && place instanceof HTMLElement && isFocusLost(place)) place.focus()
+  }, [busy])
+
+  /** A failure without words of its own shows the fallback; where there is none, it becomes a toast. */
+  const run = async (request: () => Promise<void>, fallback = ''): Promise<void> => {
+    keyboardPlace.current = document.activeElement
+    setError(null)
+    setBusy(true)
+    onBusyChange?.(true)
+    try {
+      await request()
+    } catch (failure) {
+      const message = errorMessage(failure, fallback)
+      if (message) setError(message)
+      else toastError(failure)
+    } finally {
+      setBusy(false)
+      onBusyChange?.(false)
+    }
+  }
+  return { busy, error, setError, run }
+}

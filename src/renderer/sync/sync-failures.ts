@@ -1,0 +1,51 @@
+import type { FolderReference } from '../mailbox/folders.ts'
+import { folderKey } from '../store/mail-keys.ts'
+
+/** Never saying it again would read as "all is well". */
+const REPEAT_AFTER_MS = 3_600_000
+
+export interface AccountFailure {
+  readonly email: string
+  readonly sentence: string
+}
+
+/** Decides which failed looks are news: an account that is down for a day must not say so every two minutes. */
+export class FailureMemory {
+  private readonly awaited = new Set<string>()
+  private readonly failing = new Set<string>()
+  /** By account. */
+  private readonly told = new Map<string, { readonly sentence: string; readonly at: number }>()
+
+  /** The user waits for the folder's next look, or for the one that is running. */
+  await(folder: FolderReference): void {
+    this.awaited.add(keyOf(folder))
+  }
+
+  succeeded(folder: FolderReference): void {
+    this.awaited.delete(keyOf(folder))
+    if (this.failing.delete(keyOf(folder))) this.told.delete(folder.accountId)
+  }
+
+  /** Answers whether to tell the user. */
+  failed(folder: FolderReference, sentence: string, now: number): boolean {
+    const key = keyOf(folder)
+    const told = this.told.get(folder.accountId)
+    const isKnown = told?.sentence === sentence && Math.abs(now - told.at) < REPEAT_AFTER_MS
+    // A single look that nobody asked for often fails only because the lid has just been opened.
+    const tell = this.awaited.delete(key) || (this.failing.has(key) && !isKnown)
+    this.failing.add(key)
+    if (tell) this.told.set(folder.accountId, { sentence, at: now })
+    return tell
+  }
+}
+
+/** One notice for several accounts; those that fail alike share their sentence. */
+export function failureNotice(failures: readonly AccountFailure[]): string {
+  return [...Map.groupBy(failures, ({ sentence }) => sentence)]
+    .map(([sentence, alike]) => `${alike.map(({ email }) => email).join(', ')}: ${sentence}`)
+    .join('\n')
+}
+
+function keyOf({ accountId, folder }: FolderReference): string {
+  return folderKey(accountId, folder)
+}

@@ -1,0 +1,36 @@
+// The main process offers a mail's links to the model, and the page shows only picks that it finds in the mail
+// itself. What both must read the same way stands here.
+
+/** How much of a body is searched for links. */
+export const MAX_LINK_SCAN_CHARS = 2 * 1024 * 1024
+const MAX_BARE_ADDRESSES = 500
+
+const BARE_ADDRESS = /\bhttps?:\/\/[^\s<>"'\]]{1,2048}/gi
+const CLOSING_PUNCTUATION = /(?<![.,;:!?)])[.,;:!?)]+$/
+const PICTURE_DATA = /data:[\w/+.;=-]{0,100};base64,[\w+/=%\r\n-]*/gi
+
+/** Addresses that differ only in a slash at the end are one. */
+export function linkKey(url: string): string {
+  return url.trim().replace(/\/$/, '')
+}
+
+/** The host without its "www.". */
+export function linkHost(url: string): string {
+  return URL.parse(url)?.hostname.replace(/^www\./, '') ?? url
+}
+
+/** The web addresses that stand in plain text, without the punctuation of their sentences. */
+export function bareAddresses(text: string): readonly string[] {
+  const urls: string[] = []
+  for (const [address] of text.slice(0, MAX_LINK_SCAN_CHARS).matchAll(BARE_ADDRESS)) {
+    const url = address.replace(CLOSING_PUNCTUATION, '')
+    if (/^https?:\/\/./i.test(url)) urls.push(url)
+    if (urls.length === MAX_BARE_ADDRESSES) break
+  }
+  return urls
+}
+
+/** A mail's pictures stand in its HTML as addresses, and one outweighs all its words: they go before any cut. */
+export function withoutPictureData(html: string): string {
+  return html.replace(PICTURE_DATA, 'data:')
+}
