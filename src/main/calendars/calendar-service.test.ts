@@ -251,6 +251,18 @@ describe('with the account', () => {
     expect(await sync()).toMatchObject({ state: 'synced' })
   })
 
+  test('a window that gets the focus starts a sync at most once a minute', async () => {
+    const { calendars, clock } = await signedIn()
+    const run = vi.spyOn(calendars.sync, 'run').mockResolvedValue({ state: 'synced' })
+    calendars.sync.start()
+    const runsAfter = (ms: number) => {
+      clock.now += ms
+      calendars.sync.windowFocused()
+      return run.mock.calls.length
+    }
+    expect([30_000, 31_000, 30_000, 31_000].map(runsAfter)).toEqual([1, 2, 2, 3])
+  })
+
   test('a session that the service refuses is ended', async () => {
     const { ai, sync } = await signedIn()
     service.sessions.clear()

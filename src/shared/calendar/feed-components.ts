@@ -10,8 +10,7 @@ const MAX_CALENDAR_LINES = 1000
 /** A feed's lines by what they belong to. Those of alarms and other parts inside an event are left out. */
 export interface FeedComponents {
   readonly calendar: readonly ContentLine[]
-  /** Kept as text: half a million parsed lines at once make the garbage collector stop the process for long. */
-  readonly events: readonly (readonly string[])[]
+  readonly events: readonly (readonly ContentLine[])[]
   readonly zones: ReadonlyMap<string, ZoneDefinition>
   /** It has more events than these. */
   readonly truncated: boolean
@@ -19,10 +18,10 @@ export interface FeedComponents {
 
 export function* readComponents(text: string): Steps<FeedComponents> {
   const calendar: ContentLine[] = []
-  const events: string[][] = []
+  const events: ContentLine[][] = []
   const zones = new ZoneCollector()
   const open: string[] = []
-  let event: string[] | undefined
+  let event: ContentLine[] | undefined
   let truncated = false
 
   const begin = (component: string) => {
@@ -46,9 +45,9 @@ export function* readComponents(text: string): Steps<FeedComponents> {
     }
   }
 
-  const add = (line: ContentLine, unfolded: string) => {
+  const add = (line: ContentLine) => {
     const inside = open.at(-1)
-    if (inside === 'VEVENT' && event && event.length < MAX_EVENT_LINES) event.push(unfolded)
+    if (inside === 'VEVENT' && event && event.length < MAX_EVENT_LINES) event.push(line)
     else if (inside === 'VCALENDAR' && calendar.length < MAX_CALENDAR_LINES) calendar.push(line)
     else zones.add(inside, line)
   }
@@ -57,7 +56,7 @@ export function* readComponents(text: string): Steps<FeedComponents> {
     const line = parseContentLine(unfolded)
     if (line?.name === 'BEGIN') begin(line.value.trim().toUpperCase())
     else if (line?.name === 'END') end(line.value.trim().toUpperCase())
-    else if (line) add(line, unfolded)
+    else if (line) add(line)
     yield
   }
   return { calendar, events, zones: zones.definitions, truncated }

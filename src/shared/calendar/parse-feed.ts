@@ -1,6 +1,6 @@
 import { type BuiltEvent, buildEvent } from './build-event.ts'
 import type { CalendarFeed } from './calendar-feed.ts'
-import { oneLineText, parseContentLine } from './calendar-lines.ts'
+import { oneLineText } from './calendar-lines.ts'
 import { readComponents } from './feed-components.ts'
 import { resolveOverrides } from './resolve-overrides.ts'
 import { finish, type Steps } from './steps.ts'
@@ -23,8 +23,7 @@ export function* parseIcsFeedInSteps(text: string): Steps<CalendarFeed> {
   const budget = { periods: MAX_FEED_PERIODS }
 
   const built: BuiltEvent[] = []
-  for (const [index, texts] of events.entries()) {
-    const lines = texts.flatMap((line) => parseContentLine(line) ?? [])
+  for (const [index, lines] of events.entries()) {
     const event = yield* buildEvent(lines, index, resolveZone, budget)
     if (event) built.push(event)
     yield
