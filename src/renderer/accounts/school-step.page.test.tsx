@@ -14,14 +14,14 @@ const { accounts } = getBridge()
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const address = page.getByLabelText('School email address')
 const config: SchoolMailConfig = {
-  id: 'mit',
-  label: 'MIT mail',
-  domains: ['mit.edu'],
-  imap: { host: 'imap.mit.edu', port: 993, secure: true },
-  smtp: { host: 'smtp.mit.edu', port: 587, secure: false },
+  id: 'stanford',
+  label: 'Stanford mail',
+  domains: ['stanford.edu'],
+  imap: { host: 'imap.stanford.edu', port: 993, secure: true },
+  smtp: { host: 'smtp.stanford.edu', port: 587, secure: false },
   username: '%LOGIN%',
   authentication: 'password',
-  sourceUrl: 'https://mit.edu/mail',
+  sourceUrl: 'https://stanford.edu/mail',
   verifiedAt: '2026-03-04T05:06:07Z'
 }
 
@@ -40,8 +40,8 @@ beforeEach(async () => {
       onUseOAuth={onUseOAuth}
     />
   )
-  await page.getByLabelText('Search schools').fill('mit.edu')
-  await page.getByRole('button', { name: 'Massachusetts Institute of Technology' }).click()
+  await page.getByLabelText('Search schools').fill('stanford.edu')
+  await page.getByRole('button', { name: 'Stanford University' }).click()
 })
 afterEach(() => {
   root.unmount()
@@ -53,33 +53,33 @@ test('each domain is looked up once by itself, and its answer shows with its add
   const discover = vi.spyOn(accounts, 'discoverSchoolMail').mockReturnValueOnce(slow.promise)
   discover.mockRejectedValueOnce(new Error('No connection.')).mockResolvedValueOnce({ status: 'not-found' })
 
-  await address.fill('ann@summit.edu')
+  await address.fill('ann@notstanford.edu')
   await expect.element(page.getByRole('alert')).toHaveTextContent('does not match the selected school')
-  await address.fill('ann@mit.edu')
+  await address.fill('ann@stanford.edu')
   await expect.element(button('Finding settings…')).toBeDisabled()
   await expect.poll(() => onBusyChange.mock.lastCall).toEqual([true])
-  await address.fill('ann@alum.mit.edu')
+  await address.fill('ann@alum.stanford.edu')
   await expect.element(page.getByRole('alert')).toHaveTextContent('No connection.')
   slow.resolve({ status: 'found', config })
   await button('Retry mail settings lookup').click()
   await expect.element(page.getByText('No public mail settings were found')).toBeVisible()
   await expect.poll(() => onBusyChange.mock.lastCall).toEqual([false])
 
-  await address.fill('bob@mit.edu')
-  await expect.element(page.getByText('MIT mail')).toBeVisible()
-  await address.fill('bob@alum.mit.edu')
+  await address.fill('bob@stanford.edu')
+  await expect.element(page.getByText('Stanford mail')).toBeVisible()
+  await address.fill('bob@alum.stanford.edu')
   await expect.element(page.getByText('No public mail settings were found')).toBeVisible()
   expect(discover.mock.calls.map(([{ email }]) => email)).toEqual([
-    'ann@mit.edu',
-    'ann@alum.mit.edu',
-    'ann@alum.mit.edu'
+    'ann@stanford.edu',
+    'ann@alum.stanford.edu',
+    'ann@alum.stanford.edu'
   ])
 })
 
 test('a student signs in with the name that the school gave', async () => {
   vi.spyOn(accounts, 'discoverSchoolMail').mockResolvedValue({ status: 'found', config })
   const add = vi.spyOn(accounts, 'add')
-  await address.fill('ann.lee@mit.edu')
+  await address.fill('ann.lee@stanford.edu')
   await button('Mail server settings').click()
   await expect.element(page.getByRole('definition').last()).toHaveTextContent('Enter your school login ID below')
   await page.getByLabelText('Password', { exact: true }).fill('secret')
@@ -91,7 +91,7 @@ test('a student signs in with the name that the school gave', async () => {
     [
       {
         provider: 'imap',
-        email: 'ann.lee@mit.edu',
+        email: 'ann.lee@stanford.edu',
         displayName: 'ann.lee',
         password: 'secret',
         username: 'ann$&',
@@ -105,7 +105,7 @@ test('a student signs in with the name that the school gave', async () => {
 test('a school that wants the browser leads there', async () => {
   const browser = { ...config, authentication: 'oauth2', oauthProvider: 'outlook' } as const
   vi.spyOn(accounts, 'discoverSchoolMail').mockResolvedValue({ status: 'found', config: browser })
-  await address.fill('ann@mit.edu')
+  await address.fill('ann@stanford.edu')
   await button('Continue with Microsoft').click()
   expect(onUseOAuth.mock.calls).toEqual([['outlook']])
 })

@@ -7,10 +7,11 @@ import { useWelcome } from '../ai-account/sign-in/welcome.ts'
 import { TodoPane } from '../calendar/todo-pane.tsx'
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
-import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
+import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { PANE_LIMITS, RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { MailListPane } from '../mail-list/mail-list-pane.tsx'
+import { MailError } from '../reader/mail-error.tsx'
 import { ReaderPane } from '../reader/reader-pane.tsx'
 import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
@@ -77,10 +78,7 @@ function MiddlePane({ fill }: { readonly fill: boolean }) {
 function SafeReader() {
   const mailId = useUi(({ selectedMailId }) => selectedMailId)
   return (
-    <ErrorBoundary
-      resetKey={mailId}
-      fallback={(retry) => <PaneError message="This email could not be shown." onRetry={retry} />}
-    >
+    <ErrorBoundary resetKey={mailId} fallback={(retry) => <MailError onRetry={retry} />}>
       <ReaderPane />
     </ErrorBoundary>
   )

@@ -45,7 +45,6 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     trackFullScreen(desktop)
   ]
   void markGraphicsCard(desktop)
-  void bridge.ai.getAccount().then(setAi)
   stops.push(applyPrefsOnceLoaded(loadingPrefs))
 
   // Mail doesn't wait for the AI service; only the welcome screen does.
