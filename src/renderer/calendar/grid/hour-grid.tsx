@@ -1,4 +1,4 @@
-import { format, isSameDay } from 'date-fns'
+import { format, getDay, isSameDay } from 'date-fns'
 import { type FocusEvent, useLayoutEffect, useRef } from 'react'
 import { INNER_FOCUS_RING } from '../../kit/styles.ts'
 import { minutesOfDay } from '../calendar-days.ts'
@@ -62,7 +62,13 @@ export function HourGrid(props: GridProps) {
             />
             <div className="pointer-events-none absolute inset-0 flex">
               {days.map((contents) => (
-                <DayColumn key={contents.day} contents={contents} now={now} tintsToday={isWeek} onEdit={onEdit} />
+                <DayColumn
+                  key={getDay(contents.day)}
+                  contents={contents}
+                  now={now}
+                  tintsToday={isWeek}
+                  onEdit={onEdit}
+                />
               ))}
             </div>
           </div>
@@ -142,9 +148,10 @@ function DayColumn({ contents: { day, timed }, now, tintsToday, onEdit }: DayCol
   const today = isSameDay(day, now)
   return (
     <div className={`relative ${columnClass} ${today && tintsToday ? todayClass : ''}`}>
-      {layoutTimed(timed).map((box) => (
+      {layoutTimed(timed).map((box, place) => (
         <div
-          key={box.key}
+          // The next week's events move into the cards that are there, which is quicker than making new ones.
+          key={box.kind === 'event' ? place : box.key}
           style={{
             top: minutesToPixels(box.top) + 2,
             height: minutesToPixels(box.bottom - box.top) - 4,
