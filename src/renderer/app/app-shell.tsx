@@ -4,7 +4,11 @@ import { SubscriptionPromptDialog } from '../ai-account/billing/subscription-pro
 import { MailboxSignInPrompt } from '../ai-account/sign-in/mailbox-sign-in-prompt.tsx'
 import { AiSignInDialog } from '../ai-account/sign-in/sign-in-dialog.tsx'
 import { useWelcome } from '../ai-account/sign-in/welcome.ts'
+
 import { AssistantPanel } from '../assistant/assistant-panel.tsx'
+
+import { TodoPane } from '../calendar/todo-pane.tsx'
+
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
@@ -26,7 +30,6 @@ import { Toasts } from './toasts.tsx'
 const WelcomeOnboarding = lazy(async () => ({
   default: (await import('../ai-account/sign-in/welcome-onboarding.tsx')).WelcomeOnboarding
 }))
-const TodoPane = lazy(async () => ({ default: (await import('../calendar/todo-pane.tsx')).TodoPane }))
 
 /** The whole window below the root. */
 export function AppShell() {
@@ -75,7 +78,7 @@ function Panes() {
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {
   const kind = useUi(({ view }) => view.kind)
-  return <Suspense>{kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />}</Suspense>
+  return kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />
 }
 
 /** A mail that can't be shown leaves the rest of the window working. */
