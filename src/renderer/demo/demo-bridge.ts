@@ -10,6 +10,7 @@ import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
+import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
 
 declare const __APP_VERSION__: string
 
@@ -33,9 +34,7 @@ export function createDemoBridge(): Bridge {
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
-      translate: notInPreview,
-      editText: notInPreview,
-      explain: notInPreview,
+      ...DEMO_TEXT_TOOLS,
       draftReply: notInPreview,
       startDraft: notInPreview,
       cancelDraft: nothing,
