@@ -11,6 +11,7 @@ import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
+import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
 
 declare const __APP_VERSION__: string
 
@@ -34,9 +35,7 @@ export function createDemoBridge(): Bridge {
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
-      translate: notInPreview,
-      editText: notInPreview,
-      explain: notInPreview,
+      ...DEMO_TEXT_TOOLS,
       draftReply: notInPreview,
       startDraft: notInPreview,
       cancelDraft: nothing,
