@@ -6,6 +6,7 @@ import type { AiService } from './ai-service.ts'
 import { register } from './register-request.ts'
 import { serviceDigest } from './tasks/digest.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
+import { draftReply } from './tasks/reply.ts'
 import { TASK_PAYLOADS } from './tasks/task-payloads.ts'
 
 export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
@@ -20,6 +21,7 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
       () => heuristicDigest(request)
     )
   )
+  register(ipc, IPC.aiDraftReply, TASK_PAYLOADS.draftReply, ([request]) => draftReply(ai, request))
   register(ipc, IPC.aiCancelDraft, TASK_PAYLOADS.cancelDraft, ([id]) => ai.drafts.cancel(id))
   register(ipc, IPC.aiCancelAssistant, TASK_PAYLOADS.cancelAssistant, ([id]) => ai.assistantRuns.cancel(id))
 }

@@ -24,6 +24,9 @@ const WelcomeOnboarding = lazy(async () => ({
   default: (await import('../ai-account/sign-in/welcome-onboarding.tsx')).WelcomeOnboarding
 }))
 const TodoPane = lazy(async () => ({ default: (await import('../calendar/todo-pane.tsx')).TodoPane }))
+const ReplyDraftsPane = lazy(async () => ({
+  default: (await import('../reply-drafts/pane/reply-drafts-pane.tsx')).ReplyDraftsPane
+}))
 
 /** The whole window below the root. */
 export function AppShell() {
@@ -70,6 +73,12 @@ function Panes() {
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {
   const kind = useUi(({ view }) => view.kind)
+  if (kind === 'replies')
+    return (
+      <Suspense>
+        <ReplyDraftsPane />
+      </Suspense>
+    )
   return <Suspense>{kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />}</Suspense>
 }
 

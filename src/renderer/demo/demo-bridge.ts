@@ -9,6 +9,7 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
 
 declare const __APP_VERSION__: string
@@ -36,7 +37,7 @@ export function createDemoBridge(): Bridge {
       translate: notInPreview,
       editText: notInPreview,
       explain: notInPreview,
-      draftReply: notInPreview,
+      draftReply: demoDraftReply,
       startDraft: notInPreview,
       cancelDraft: nothing,
       onDraftEvent: noEvents,
