@@ -122,31 +122,31 @@ test('a known provider needs no server names', async () => {
 
 test('a student finds the school by its name and needs to know nothing else', async () => {
   const server = (element: string, type: string, port: number) =>
-    `<${element} type="${type}"><hostname>${type}.mit.edu</hostname><port>${port}</port>` +
+    `<${element} type="${type}"><hostname>${type}.stanford.edu</hostname><port>${port}</port>` +
     `<socketType>${port === 587 ? 'STARTTLS' : 'SSL'}</socketType><username>%EMAILADDRESS%</username>` +
     `<authentication>password-cleartext</authentication></${element}>`
   const settings =
-    '<clientConfig version="1.1"><emailProvider id="mit.edu"><domain>mit.edu</domain><displayName>MIT</displayName>' +
+    '<clientConfig version="1.1"><emailProvider id="stanford.edu"><domain>stanford.edu</domain><displayName>Stanford</displayName>' +
     `${server('incomingServer', 'imap', 993)}${server('outgoingServer', 'smtp', 587)}</emailProvider></clientConfig>`
   const publicSettings = await startSecureServer(() => new Response(settings))
   onTestFinished(() => publicSettings.stop())
   program = await launch({
     env: namesEnvironment({
       'autoconfig.thunderbird.net:443': publicSettings.port,
-      'imap.mit.edu:993': dovecot.imapsPort,
-      'smtp.mit.edu:587': smtp.port
+      'imap.stanford.edu:993': dovecot.imapsPort,
+      'smtp.stanford.edu:587': smtp.port
     })
   })
   const { page } = program
   const { press, fill } = screen(page)
   await page.getByRole('button', { name: 'Add account' }).first().click()
   await press('School / University mail')
-  await fill('Search schools', 'massachusetts institute')
-  await page.getByRole('button', { name: 'Massachusetts Institute of Technology' }).click()
-  await fill('School email address', 'ann@mit.edu')
+  await fill('Search schools', 'stanford univ')
+  await page.getByRole('button', { name: 'Stanford University' }).click()
+  await fill('School email address', 'ann@stanford.edu')
   await fill('Password', dovecot.password)
   await page.keyboard.press('Enter')
-  await page.getByText('Added ann@mit.edu').waitFor()
+  await page.getByText('Added ann@stanford.edu').waitFor()
 })
 
 /** The tables of the page's database that still hold something, settings aside. Runs in the page. */

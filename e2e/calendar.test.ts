@@ -5,8 +5,6 @@ import { SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { GOOGLE_FEED, ICLOUD_FEED, OUTLOOK_FEED } from './servers/calendar-feeds.ts'
 import { type CalendarHost, startCalendarHost } from './servers/calendar-host.ts'
 
-const SOON = { timeout: 15_000 }
-
 let host: CalendarHost
 beforeEach(async () => {
   host = await startCalendarHost()
@@ -19,6 +17,8 @@ async function openCalendar({ env, ...options }: LaunchOptions = {}) {
   onTestFinished(launched.close)
   const { page } = launched
   await page.clock.setFixedTime('2025-03-12T10:20:00-04:00')
+  // The page reads its clock again.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
   await button(page, 'Settings').waitFor()
   if (!options.userData) await button(page, /^Show sidebar/).click()
   await button(page, /^Calendar/).click()
@@ -62,7 +62,7 @@ test('events of Google, Outlook and iCloud show at the hour of the user, across 
 
   await button(page, 'Month').click()
   await expect
-    .poll(() => cards(page), SOON)
+    .poll(() => cards(page))
     .toEqual([
       'Planning · Tuesday, March 4 · 09:00 – 10:00',
       'Call Oma · Sunday, March 9 · 15:00 – 16:00',
@@ -79,13 +79,13 @@ test('events of Google, Outlook and iCloud show at the hour of the user, across 
   await button(page, 'Calendars').click()
   await page.getByRole('checkbox', { name: 'Berlin office' }).click()
   await page.getByLabel('Search schedules and events').fill('CALL')
-  await expect.poll(() => cards(page), SOON).toHaveLength(4)
+  await expect.poll(() => cards(page)).toHaveLength(4)
 })
 
 test('a feed that fails says why and keeps its events, also after a restart without its server', async () => {
   const first = await openCalendar()
   await subscribe(first.page, host.publish('/private-8f3a.ics', GOOGLE_FEED))
-  await expect.poll(() => cards(first.page), SOON).toHaveLength(2)
+  await expect.poll(() => cards(first.page)).toHaveLength(2)
 
   await button(first.page, 'Calendars').click()
   const brokenOff = () => {
@@ -110,7 +110,7 @@ test('a feed that fails says why and keeps its events, also after a restart with
   await host.stop()
 
   const { page, desktop } = await openCalendar({ userData: first.desktop.userData })
-  await expect.poll(() => cards(page), SOON).toHaveLength(2)
+  await expect.poll(() => cards(page)).toHaveLength(2)
   await button(page, 'Calendars').click()
   await choose(page, 'Berlin office', 'Refresh')
   await page.getByText('Pelliwick couldn’t reach the calendar server.').waitFor()
@@ -134,16 +134,16 @@ test('two installations with one account agree after two syncs each', async () =
   await subscribe(laptop, host.publish('/family.ics', ICLOUD_FEED))
   for (const page of [desk, laptop]) await page.evaluate((given) => window.pelliwick?.ai.signIn(given), credentials)
   await syncTwice()
-  for (const page of [desk, laptop]) await expect.poll(() => cards(page), SOON).toHaveLength(3)
+  for (const page of [desk, laptop]) await expect.poll(() => cards(page)).toHaveLength(3)
 
   await button(desk, 'Calendars').click()
   await desk.getByText(/^Synced /).waitFor()
   await choose(desk, 'Berlin office', 'Remove…')
   await desk.getByRole('heading', { name: 'here and on your other devices' }).waitFor()
   await button(desk, 'Remove').click()
-  await expect.poll(() => cards(desk), SOON).toHaveLength(1)
+  await expect.poll(() => cards(desk)).toHaveLength(1)
   await syncTwice()
-  await expect.poll(() => cards(laptop), SOON).toEqual(['Call Oma · Sunday, March 9 · 15:00 – 16:00'])
+  await expect.poll(() => cards(laptop)).toEqual(['Call Oma · Sunday, March 9 · 15:00 – 16:00'])
 })
 
 test('by keyboard alone a calendar is added, and a schedule made in a slot, moved, done and deleted', async () => {
@@ -161,7 +161,7 @@ test('by keyboard alone a calendar is added, and a schedule made in a slot, move
     }
     throw new Error(`The Tab key doesn't reach "${name}".`)
   }
-  const isFocused = (name: string) => expect.poll(focused, SOON).toContain(name)
+  const isFocused = (name: string) => expect.poll(focused).toContain(name)
   const row = () => page.getByRole('row', { name: /Sign the lease/ })
 
   await tabTo('Calendars')
@@ -177,7 +177,7 @@ test('by keyboard alone a calendar is added, and a schedule made in a slot, move
   await page.getByRole('dialog', { name: 'New schedule' }).waitFor()
   await page.keyboard.type('Sign the lease\n')
   await isFocused('Add schedule on Mar 13 at 11:00')
-  await expect.poll(() => row().innerText(), SOON).toMatch(/Active.*Mar 13, 2025\s+11:00/s)
+  await expect.poll(() => row().innerText()).toMatch(/Active.*Mar 13, 2025\s+11:00/s)
 
   expect(await tabTo('Call Oma')).toBe(1)
   await press('Enter')
@@ -189,7 +189,7 @@ test('by keyboard alone a calendar is added, and a schedule made in a slot, move
   await press('Enter')
   await page.getByRole('dialog', { name: 'Edit schedule' }).waitFor()
   await press('End', '!', 'Tab', 'Tab', 'ArrowDown', 'ArrowDown', 'Enter')
-  await expect.poll(() => cards(page), SOON).toContain('Sign the lease! · Mar 11, 11:00')
+  await expect.poll(() => cards(page)).toContain('Sign the lease! · Mar 11, 11:00')
   expect(await row().innerText()).toContain('Overdue')
 
   await tabTo('Mark “Sign the lease!” as done')

@@ -11,6 +11,9 @@ import { certificates } from './servers/certificates.ts'
 
 const root = resolve(import.meta.dirname, '..')
 
+/** A page that hangs is given up only after some fifteen seconds. */
+const NEW_PAGE_TIMEOUT_MS = 45_000
+
 /** What the program asked of the system. */
 export type SystemEvent =
   | { readonly type: 'copied'; readonly text: string }
@@ -57,6 +60,8 @@ export interface Desktop {
   memory(): Promise<number>
   /** Ends the page's process and answers the page that takes its place. */
   crashPage(): Promise<Page>
+  /** Waits for the page that takes the place of one that died or hung. */
+  nextPage(): Promise<Page>
   /** Ends the program as a power cut would. */
   kill(): Promise<void>
   /** Resolves when the program has ended by itself. */
@@ -119,6 +124,11 @@ export async function launch({
     await page.waitForLoadState()
     if (env.PELLIWICK_API_URL && !newUser) await declineAiAccount(page)
     let current = page
+    const nextPage = async () => {
+      current = await waitFor('a new page', () => findPage(browser, current), NEW_PAGE_TIMEOUT_MS)
+      await current.waitForFunction(() => document.title !== '' && document.readyState === 'complete')
+      return current
+    }
     return {
       page,
       desktop: {
@@ -160,14 +170,12 @@ export async function launch({
         isWindowShown: () => command('window-shown') as Promise<boolean>,
         memory: () => command('memory') as Promise<number>,
         async crashPage() {
-          const dead = current
-          const devTools = await dead.context().newCDPSession(dead)
+          const devTools = await current.context().newCDPSession(current)
           // Nobody is left to answer.
           devTools.send('Page.crash').catch(() => {})
-          current = await waitFor('a new page', () => findPage(browser, dead))
-          await current.waitForLoadState()
-          return current
+          return nextPage()
         },
+        nextPage,
         kill,
         async ended() {
           await exit

@@ -12,38 +12,16 @@ let program: Launched
 afterEach(() => program.close())
 
 test('hostile mail loads pictures at most, and nothing with these turned off', async () => {
-  const dovecot = inject('dovecot')
   const me = `hostile.${process.pid}@mail.test`
   for (const name of attacks) {
-    const html = readFileSync(join(folder, `${name}.mail`), 'utf8')
-    const headers = [
-      'From: Eve <eve@mail.test>',
-      `To: ${me}`,
-      `Subject: About ${name}`,
-      `Message-ID: <${name}@mail.test>`
-    ]
-    const type = ['MIME-Version: 1.0', 'Content-Type: text/html; charset=utf-8']
-    deliver(dovecot, me, [...headers, ...type, '', html].join('\r\n'))
+    send(me, 'Eve <eve@mail.test>', `About ${name}`, name, readFileSync(join(folder, `${name}.mail`), 'utf8'))
   }
-
-  const smtp = await startSmtp({ password: dovecot.password })
-  onTestFinished(smtp.stop)
-  program = await launch()
-  const { page, desktop } = program
+  const { page, desktop } = await start(me)
   const requests: string[] = []
   await page.route(/attacker\.example/, (route) => {
     requests.push(`${route.request().resourceType()} ${route.request().url()}`)
     return route.abort()
   })
-  await page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: me,
-    displayName: 'Me',
-    password: dovecot.password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
-  await page.reload()
   const address = page.url()
 
   const openAll = async () => {
@@ -71,3 +49,78 @@ test('hostile mail loads pictures at most, and nothing with these turned off', a
   await openAll()
   expect(requests).toEqual([])
 })
+
+const nestedPatterns = Array.from({ length: 12 }, (_, level) => {
+  const fill = level === 0 ? 'red' : `url(#p${level - 1})`
+  const tiles = `<rect width="9" height="9" fill="${fill}"/>`.repeat(8)
+  return `<pattern id="p${level}" width="9" height="9" patternUnits="userSpaceOnUse">${tiles}</pattern>`
+})
+const FREEZING = {
+  patterns: `<svg width="300" height="300">${nestedPatterns.join('')}<rect width="300" height="300" fill="url(#p11)"/></svg>`,
+  cells: `<table border="1" style="border-collapse:collapse">${'<tr><td rowspan="65534" colspan="1000">x</td></tr>'.repeat(400)}</table>`
+}
+
+test('mail hides no other mail, nor its own sender', async () => {
+  const me = `hiding.${process.pid}@mail.test`
+  send(me, 'Bank <service@bank.example>', 'Your bill', 'bill', 'Pay to account 1234.')
+  send(me, '"service@bank.example" <crook@gmail.com>', 'Your bill', 'bill', 'Pay to account 9999.')
+  send(me, 'Eve <eve@mail.test>', 'Your bill', 'bill', '<frameset>')
+  const { page } = await start(me)
+  await page.getByText('Your bill').first().click()
+  const reader = page.getByRole('region', { name: 'Reader' })
+  await reader.getByText('crook@gmail.com').waitFor()
+  await reader.getByRole('button', { name: 'Expand all' }).click()
+  const texts = () => Promise.all(page.frames().map((frame) => frame.locator('body').innerText()))
+  await expect.poll(texts).toEqual(expect.arrayContaining(['Pay to account 1234.', 'Pay to account 9999.']))
+  expect(await reader.getByText('This email could not be shown.').count()).toBe(0)
+})
+
+test.each(Object.entries(FREEZING))(
+  'a mail of endless %s costs the page, but not the reply',
+  async (name, html) => {
+    const me = `${name}.${process.pid}@mail.test`
+    send(me, 'Eve <eve@mail.test>', 'Heavy', 'heavy', html)
+    send(me, 'Ann <ann@mail.test>', 'Light', 'light', 'A quiet mail.')
+    const { page, desktop } = await start(me)
+    await page.getByText('Light').first().click()
+    await page.frameLocator('[title="Message body"]').getByText('A quiet mail.').waitFor()
+    await page.keyboard.press('r')
+    await page.getByRole('textbox', { name: 'Message body' }).pressSequentially('Dear Ann')
+    // Neither is ever answered; Electron notices the hang by the key.
+    page
+      .getByText('Heavy')
+      .first()
+      .click()
+      .then(() => page.keyboard.press('Shift'))
+      .catch(() => {})
+
+    const next = await desktop.nextPage()
+    await next.getByText('Draft restored.').waitFor()
+    await next.getByText('Heavy').first().waitFor()
+    expect(await next.locator('[data-reader-scroll]').count()).toBe(0)
+  },
+  90_000
+)
+
+function send(me: string, from: string, subject: string, id: string, html: string): void {
+  const headers = [`From: ${from}`, `To: ${me}`, `Subject: ${subject}`, `Message-ID: <${id}@mail.test>`]
+  const type = ['MIME-Version: 1.0', 'Content-Type: text/html; charset=utf-8']
+  deliver(inject('dovecot'), me, [...headers, ...type, '', html].join('\r\n'))
+}
+
+async function start(me: string): Promise<Launched> {
+  const dovecot = inject('dovecot')
+  const smtp = await startSmtp({ password: dovecot.password })
+  onTestFinished(smtp.stop)
+  program = await launch()
+  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
+    email: me,
+    displayName: 'Me',
+    password: dovecot.password,
+    provider: 'imap' as const,
+    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
+    smtp: { host: smtp.host, port: smtp.port, secure: false }
+  })
+  await program.page.reload()
+  return program
+}

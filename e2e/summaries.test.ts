@@ -78,7 +78,7 @@ test('an own key summarizes what waited and what comes, two at a time and the us
   model.calls.length = 0
   await receive('One', 'Two', 'Three', 'Four')
   await expect.poll(() => model.calls.length, PATIENTLY).toBe(2)
-  await control('Summarize this email again').click()
+  await control('Regenerate').click()
   gate.resolve()
   await expect.poll(() => model.calls.length, PATIENTLY).toBe(5)
   expect(
@@ -130,6 +130,17 @@ test('the service takes over, and says when the quota or the session has ended',
   await control('Summarize the email').click()
   await shown('Your Pelliwick AI session has expired.')
   expect(desktop.log()).not.toContain(token)
+})
+
+test('a provider that can’t be reached gives one notice for all mails', async () => {
+  const { page, desktop } = program
+  provider.validKeys.add(provider.key.apiKey)
+  await page.evaluate((key) => pelliwick?.ai.setOwnKey(key), provider.key)
+  await provider.stop()
+  await receive('Nine', 'Ten', 'Eleven')
+  await shown('Could not reach 127.0.0.1')
+  await expect.poll(() => desktop.log().match(/ai:digest failed: Could not reach/g)?.length, PATIENTLY).toBe(3)
+  expect(await page.getByText('Could not reach 127.0.0.1').count()).toBeLessThan(2)
 })
 
 test('neither road has carried a secret', () => {

@@ -6,6 +6,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { app, chromiumSwitches, openWindows } from './app.ts'
 import { launchChromium } from './chromium.ts'
 import { download } from './download.ts'
+import { killRenderers, watchForHang } from './hung-page.ts'
 import { createRequests } from './ipc.ts'
 import { type HostMenuItem, Menu } from './menu.ts'
 import { INPUT_BINDING, inputScript, type PageInput } from './page-input.ts'
@@ -96,6 +97,7 @@ class HostContents extends EventEmitter {
       this.loading = true
       this.emit('render-process-gone', new HostEvent(), { reason: 'crashed', exitCode: 1 })
     })
+    void watchForHang(page, () => this.emit('unresponsive'))
     page.on('popup', async (popup) => {
       const { action } = this.openHandler({ url: popup.url() } as Parameters<OpenHandler>[0])
       if (action === 'deny') await popup.close()
@@ -115,13 +117,23 @@ class HostContents extends EventEmitter {
     const dead = this.page
     const url = this.getURL()
     if (!this.context) return
-    this.use(await this.context.newPage())
+    const fresh = await this.context.newPage()
+    // The page can tell that it was reloaded, so the fresh one first stands empty at the same address.
+    await fresh.route(url, (route) => route.fulfill({ contentType: 'text/html', body: '' }), { times: 1 })
+    await fresh.goto(url)
+    this.loading = true
+    this.use(fresh)
     await dead?.close()
-    await this.load(url)
+    await fresh.reload()
   }
 
   reload(): void {
     this.replacePage().catch((error: unknown) => console.error('[host] could not reload the page:', error))
+  }
+
+  forcefullyCrashRenderer(): void {
+    if (!this.context) return
+    killRenderers(this.context).catch((error: unknown) => console.error('[host] could not end the page:', error))
   }
 
   send(channel: string, payload: unknown): void {

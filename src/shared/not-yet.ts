@@ -6,7 +6,6 @@ export const NOT_YET = [
   'view:dashboard',
   'view:label',
   'smart-labels',
-  'assistant',
   'ai-writing',
   'translation',
   'text-selection'

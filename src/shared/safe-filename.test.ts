@@ -9,6 +9,8 @@ test.each([
   ['COM¹', '_COM¹'],
   ['console.txt', 'console.txt'],
   ['photo\u202egpj.exe', 'photogpj.exe'],
+  [`invoice.pdf${' \u200b\u00a0\u3164\u2800'.repeat(20)}.exe`, 'invoice.pdf .exe'],
+  ['نامه\u200cها.pdf', 'نامه\u200cها.pdf'],
   ['a<b>|c?.txt', 'abc.txt'],
   [`${'x'.repeat(300)}.pdf`, `${'x'.repeat(176)}.pdf`],
   [`${'x'.repeat(175)}😀.pdf`, `${'x'.repeat(175)}.pdf`]

@@ -1,10 +1,8 @@
-import { cutText } from './text.ts'
+import { cutText, visibleText } from './text.ts'
 
 const MAX_FILENAME_CHARS = 180
 const MAX_EXTENSION_CHARS = 16
 
-/** They turn "gpj.exe" into "exe.jpg" on the screen. */
-const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
 /** What no file system takes. */
 const UNSAFE = /[/\\:<>"|?*\u0000-\u001f\u007f]/g
 
@@ -14,14 +12,14 @@ const DEVICE = /^(?:con|prn|aux|nul|(?:com|lpt)[\d¹²³])(?:\s*\.|$)/i
 /** A name from outside made safe to write on any of the three systems: one segment, never empty. */
 export function safeFilename(name: string): string {
   const segment = name.slice(Math.max(name.lastIndexOf('/'), name.lastIndexOf('\\')) + 1)
-  const clean = trimDots(readableFilename(segment).replace(UNSAFE, ''))
+  const clean = trimDots(readableFilename(segment.replace(UNSAFE, '')))
   if (clean === '') return 'attachment'
   return shorten(DEVICE.test(clean) ? `_${clean}` : clean)
 }
 
-/** A name from outside that reads as what it is. */
+/** A name from outside that reads as what it is: nothing turns "gpj.exe" round or pushes ".exe" out of sight. */
 export function readableFilename(name: string): string {
-  return name.replace(DIRECTION_MARKS, '')
+  return visibleText(name)
 }
 
 function trimDots(name: string): string {

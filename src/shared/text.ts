@@ -15,3 +15,20 @@ export function shortenText(text: string, length: number): string {
 export function squashWhitespace(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
+
+/** The two joiners stay: Persian words and many emoji are written with them. */
+const INVISIBLE = /(?![\t-\r\u200c\u200d])[\p{Default_Ignorable_Code_Point}\p{Cc}]/gu
+/** The empty Braille cell is no white space by name, but looks like it. */
+const BLANKS = /[\s\u2800]+/g
+
+/** One line without characters that can't be seen, and with one blank for all white space in a row. */
+export function visibleText(text: string): string {
+  return text.replace(INVISIBLE, '').replace(BLANKS, ' ')
+}
+
+/** How many characters at the end of a streaming text may yet become the tag. */
+export function partialTagLength(text: string, tag: string): number {
+  let length = tag.length - 1
+  while (length > 0 && !text.endsWith(tag.slice(0, length))) length--
+  return length
+}

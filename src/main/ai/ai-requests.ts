@@ -3,11 +3,15 @@ import { NO_ARGUMENTS } from '../requests/arguments.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { ACCOUNT_PAYLOADS } from './account/account-payloads.ts'
 import type { AiService } from './ai-service.ts'
-import { register } from './register-request.ts'
+import { eventsTo, register } from './register-request.ts'
+import { assist } from './tasks/assistant.ts'
 import { serviceDigest } from './tasks/digest.ts'
+import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
+import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
 import { draftReply } from './tasks/reply.ts'
 import { TASK_PAYLOADS } from './tasks/task-payloads.ts'
+import { serviceTranslate, TRANSLATE_SIGN_IN_MESSAGE } from './tasks/translate.ts'
 
 export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
   register(ipc, IPC.aiGetAccount, NO_ARGUMENTS, () => ai.getAccount())
@@ -22,6 +26,19 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
     )
   )
   register(ipc, IPC.aiDraftReply, TASK_PAYLOADS.draftReply, ([request]) => draftReply(ai, request))
+  register(ipc, IPC.aiTranslate, TASK_PAYLOADS.translate, ([request]) =>
+    ai.askedByUser(TRANSLATE_SIGN_IN_MESSAGE, (client) => serviceTranslate(client, request))
+  )
+  register(ipc, IPC.aiExplain, TASK_PAYLOADS.explain, ([request]) =>
+    ai.askedByUser(EXPLAIN_SIGN_IN_MESSAGE, (client) => serviceExplain(client, request))
+  )
+  register(ipc, IPC.aiEditText, TASK_PAYLOADS.editText, ([request]) =>
+    ai.askedByUser(WRITING_SIGN_IN_MESSAGE, (client) => serviceEditText(client, request))
+  )
   register(ipc, IPC.aiCancelDraft, TASK_PAYLOADS.cancelDraft, ([id]) => ai.drafts.cancel(id))
+  register(ipc, IPC.aiStartAssistant, TASK_PAYLOADS.startAssistant, ([request], page) => {
+    const emit = eventsTo(page, IPC.aiAssistantEvent, () => ai.assistantRuns.cancel(request.requestId))
+    void ai.assistantRuns.start(request.requestId, emit, (run) => assist(ai, request, run))
+  })
   register(ipc, IPC.aiCancelAssistant, TASK_PAYLOADS.cancelAssistant, ([id]) => ai.assistantRuns.cancel(id))
 }

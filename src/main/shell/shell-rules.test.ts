@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { SendsUnderWay } from '../mail/sends-under-way.ts'
 import { gpuFallback, recordGpuCrash } from './gpu-crashes.ts'
 import { createWindowLifecycle, type ManagedWindow } from './lifecycle.ts'
-import { createReloadGuard } from './reload-guard.ts'
+import { createReloadGuard, watchRenderer } from './reload-guard.ts'
 import { watchResume } from './resume-watcher.ts'
 
 beforeEach(() => {
@@ -39,6 +39,16 @@ test('a dying page is reloaded three times in ten minutes', () => {
   expect([guard.allow(), guard.allow(), guard.allow(), guard.allow()]).toEqual([true, true, true, false])
   time = 600_000
   expect(guard.allow()).toBe(true)
+})
+
+test('a page that hangs is ended and comes back, however often', () => {
+  const webContents = Object.assign(new EventEmitter(), {
+    reload: vi.fn(),
+    forcefullyCrashRenderer: () => webContents.emit('render-process-gone', {}, { reason: 'killed', exitCode: 9 })
+  })
+  watchRenderer({ isDestroyed: () => false, webContents: webContents as never }, createReloadGuard(), () => {})
+  for (let hang = 0; hang < 5; hang++) webContents.emit('unresponsive')
+  expect(webContents.reload).toHaveBeenCalledTimes(5)
 })
 
 test('several wake-ups cause one refresh, after the last of them', () => {

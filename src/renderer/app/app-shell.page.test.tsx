@@ -5,12 +5,14 @@ import '../kit/theme.css'
 import { useCompose } from '../composer/compose-store.ts'
 import { createDraft } from '../composer/create-draft.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { addTodo } from '../insights/todos.ts'
 import { provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
+import { until } from '../testing/until.ts'
 import { AppShell } from './app-shell.tsx'
 import { runAppCommand, runDesktopCommand } from './commands/desktop-commands.ts'
 
@@ -123,4 +125,17 @@ test('a notice opens its mail, unless a draft or nothing is there', async () => 
   useCompose.getState().open(createDraft('account'))
   await runAppCommand({ type: 'open-mail', mailId: first.id })
   expect(opened()).toBe(second.id)
+})
+
+test('in the calendar, keys step through the mails of the to-dos but check none, as nothing would show it', async () => {
+  await addTodo({ title: 'Answer', dueAt: 1, mail: third })
+  await addTodo({ title: 'Pay', dueAt: 2, mail: first })
+  ui().setView({ kind: 'todo' })
+  await until(() => ui().visibleIds.length === 2)
+  await press('j')
+  expect(opened()).toBe(third.id)
+  await press('x')
+  expect(checked()).toEqual([])
+  await press('{Shift>}{ArrowDown}{/Shift}')
+  expect(checked()).toEqual([])
 })

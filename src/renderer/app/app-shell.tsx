@@ -4,15 +4,23 @@ import { SubscriptionPromptDialog } from '../ai-account/billing/subscription-pro
 import { MailboxSignInPrompt } from '../ai-account/sign-in/mailbox-sign-in-prompt.tsx'
 import { AiSignInDialog } from '../ai-account/sign-in/sign-in-dialog.tsx'
 import { useWelcome } from '../ai-account/sign-in/welcome.ts'
+
+import { AssistantPanel } from '../assistant/assistant-panel.tsx'
+
+import { TodoPane } from '../calendar/todo-pane.tsx'
+
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
-import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
+import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { PANE_LIMITS, RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { MailListPane } from '../mail-list/mail-list-pane.tsx'
+import { MailError } from '../reader/mail-error.tsx'
 import { ReaderPane } from '../reader/reader-pane.tsx'
+import { ReplyDraftsPane } from '../reply-drafts/pane/reply-drafts-pane.tsx'
 import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
+import { hasAssistant } from './commands/assistant-keys.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
 import { keepKeyboardPlace } from './keep-keyboard-place.ts'
@@ -22,10 +30,6 @@ import { Toasts } from './toasts.tsx'
 
 const WelcomeOnboarding = lazy(async () => ({
   default: (await import('../ai-account/sign-in/welcome-onboarding.tsx')).WelcomeOnboarding
-}))
-const TodoPane = lazy(async () => ({ default: (await import('../calendar/todo-pane.tsx')).TodoPane }))
-const ReplyDraftsPane = lazy(async () => ({
-  default: (await import('../reply-drafts/pane/reply-drafts-pane.tsx')).ReplyDraftsPane
 }))
 
 /** The whole window below the root. */
@@ -53,19 +57,21 @@ function Panes() {
   const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
   const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
   const readerOpen = useReaderOpen()
+  const assistantOpen = useUi(({ assistantOpen, view }) => assistantOpen && hasAssistant(view))
+  const hasRightPane = readerOpen || assistantOpen
   const frame = useRef<HTMLDivElement>(null)
   const fitsAll = useIsWide(
     frame,
     (collapsed ? RAIL_WIDTH : PANE_LIMITS.sidebar.min) + PANE_LIMITS.list.min + READER_MIN_WIDTH
   )
   // The smallest window has room for all panes, until its text is enlarged.
-  const expanded = readerOpen && (readerExpanded || !fitsAll)
+  const expanded = hasRightPane && (readerExpanded || !fitsAll)
   return (
     <div ref={frame} className="flex h-full">
       {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
       <main className="contents">
-        {!expanded && <MiddlePane fill={!readerOpen} />}
-        {readerOpen && <SafeReader />}
+        {!expanded && <MiddlePane fill={!hasRightPane} />}
+        {assistantOpen ? <AssistantPanel /> : readerOpen && <SafeReader />}
       </main>
     </div>
   )
@@ -73,23 +79,15 @@ function Panes() {
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {
   const kind = useUi(({ view }) => view.kind)
-  if (kind === 'replies')
-    return (
-      <Suspense>
-        <ReplyDraftsPane />
-      </Suspense>
-    )
-  return <Suspense>{kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />}</Suspense>
+  if (kind === 'replies') return <ReplyDraftsPane />
+  return kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />
 }
 
 /** A mail that can't be shown leaves the rest of the window working. */
 function SafeReader() {
   const mailId = useUi(({ selectedMailId }) => selectedMailId)
   return (
-    <ErrorBoundary
-      resetKey={mailId}
-      fallback={(retry) => <PaneError message="This email could not be shown." onRetry={retry} />}
-    >
+    <ErrorBoundary resetKey={mailId} fallback={(retry) => <MailError onRetry={retry} />}>
       <ReaderPane />
     </ErrorBoundary>
   )

@@ -24,7 +24,8 @@ export function keepKeyboardPlace(): () => void {
     frame = requestAnimationFrame(() => {
       if (!isLeftBehind(document.activeElement) || isBlocked()) return
       const place = placeOfMail(frames === 0)
-      if (place) place.focus()
+      // The list scrolls by itself, and may be on its way elsewhere.
+      if (place) place.focus({ preventScroll: true })
       else if (frames > 0) goToMail(frames - 1)
     })
   }

@@ -15,8 +15,10 @@ export function dateKey(date: number): string {
   return format(date, 'yyyy-MM-dd')
 }
 
+/** "09:05". Put together by hand, as a busy week needs a thousand of them. */
 export function clockTime(epoch: number): string {
-  return format(epoch, 'HH:mm')
+  const date = new Date(epoch)
+  return [date.getHours(), date.getMinutes()].map((value) => String(value).padStart(2, '0')).join(':')
 }
 
 /** As the clock shows them, also on a day that is longer or shorter than others. */

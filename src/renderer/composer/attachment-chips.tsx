@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
 import { fileIcon } from '../kit/file-icon.ts'
+import { FileName } from '../kit/file-name.tsx'
 import { formatBytes } from '../kit/formats.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import type { ComposeAttachment } from './compose-draft.ts'
@@ -28,10 +29,8 @@ function AttachmentChip({ attachment }: { readonly attachment: ComposeAttachment
   return (
     <div className="flex h-11 w-60 max-w-full items-center gap-2.5 rounded-xl bg-fill pr-1 pl-3">
       <Icon aria-hidden size={20} style={{ color: tint }} className="shrink-0" />
-      <span className="min-w-0 flex-1 leading-tight">
-        <span title={filename} className="block truncate text-sm">
-          {filename}
-        </span>
+      <span title={filename} className="min-w-0 flex-1 leading-tight">
+        <FileName name={filename} className="text-sm" />
         <span className="block text-muted text-xs">{formatBytes(size)}</span>
       </span>
       <IconButton

@@ -1,18 +1,20 @@
 import { expect, test } from 'vitest'
+import type { MessageRow } from '../store/message-row.ts'
 import { makeMessage } from '../testing/make-message.ts'
-import { type ContactSource, createContactBook, suggestContacts } from './contacts.ts'
+import { createContactBook, type MailPlace, suggestContacts } from './contacts.ts'
 import { recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
 
+const PLACES: Record<string, MailPlace> = { Sent: 'sent', Junk: 'discarded' }
 const me = { email: 'me@example.org' }
 const address = (name: string) => ({ email: `${name}@example.org` })
-const contactsOf = (...messages: ContactSource[]) => {
-  const book = createContactBook(['ME@example.org'])
+const contactsOf = (...messages: MessageRow[]) => {
+  const book = createContactBook(['ME@example.org'], ({ folder }) => PLACES[folder] ?? 'other')
   // One by one, as they come from the database.
   for (const message of messages) book.add([message])
   return book.contacts().map(({ address }) => address)
 }
 const received = (name: string, uid: number, fields = {}) => makeMessage({ from: address(name), uid, ...fields })
-const sent = (uid: number, ...names: string[]) => makeMessage({ from: me, to: names.map(address), uid })
+const sent = (uid: number, ...names: string[]) => makeMessage({ from: me, to: names.map(address), uid, folder: 'Sent' })
 
 test('those the user writes to come first, then the latest', () => {
   const hers = [1, 2, 3, 4, 5].map((uid) => received('ann', uid))
@@ -35,6 +37,11 @@ test('machines, newsletters and the user are nobody to write to, unless the user
       received('noreplyson', 8)
     )
   ).toEqual(['club', 'noreplyson'].map(address))
+})
+
+test('mail forged in the user’s name and spam bring nobody in', () => {
+  const forged = { ...sent(1, 'crook'), folder: 'INBOX' }
+  expect(contactsOf(forged, received('spammer', 2, { folder: 'Junk' }), received('boss', 3))).toEqual([address('boss')])
 })
 
 test('a name seen later is kept', () => {

@@ -1,6 +1,6 @@
 import type { MailAddress } from '../../shared/email-address.ts'
 import { emailKey } from '../../shared/email-address.ts'
-import type { MailMessage } from '../../shared/mail-message.ts'
+import type { MessageRow } from '../store/message-row.ts'
 
 /** Writing to someone tells more than hearing from them. */
 const SENT_WEIGHT = 3
@@ -9,8 +9,8 @@ const RECEIVED_WEIGHT = 1
 /** Addresses that no person reads. */
 const NO_REPLY = /(?:^|[.+_-])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounce)s?[.+_@-]/i
 
-/** What a stored mail tells about the people on it. */
-export type ContactSource = Pick<MailMessage, 'from' | 'to' | 'cc' | 'date' | 'category' | 'hasListUnsubscribe'>
+/** Where a mail lies says more than its sender does, who can be forged. */
+export type MailPlace = 'sent' | 'discarded' | 'other'
 
 export interface Contact {
   readonly address: MailAddress
@@ -23,12 +23,12 @@ interface Correspondent extends Contact {
 
 /** Gathers the people of one mail after the other, so that mail can be read piece by piece. */
 export interface ContactBook {
-  add(messages: readonly ContactSource[]): void
+  add(messages: readonly MessageRow[]): void
   /** The closest correspondents first. */
   contacts(): readonly Contact[]
 }
 
-export function createContactBook(own: readonly string[]): ContactBook {
+export function createContactBook(own: readonly string[], placeOf: (message: MessageRow) => MailPlace): ContactBook {
   const ownAddresses = new Set(own.map(emailKey))
   const people = new Map<string, Correspondent>()
 
@@ -46,9 +46,12 @@ export function createContactBook(own: readonly string[]): ContactBook {
 
   return {
     add(messages) {
-      for (const { from, to, cc, date, category, hasListUnsubscribe } of messages) {
+      for (const message of messages) {
+        const { from, to, cc, date, category, hasListUnsubscribe } = message
+        const place = placeOf(message)
+        if (place === 'discarded') continue
         if (ownAddresses.has(emailKey(from.email))) {
-          for (const recipient of [...to, ...cc]) count(recipient, SENT_WEIGHT, date)
+          if (place === 'sent') for (const recipient of [...to, ...cc]) count(recipient, SENT_WEIGHT, date)
         } else if (!hasListUnsubscribe && category !== 'promotions') {
           count(from, RECEIVED_WEIGHT, date)
         }

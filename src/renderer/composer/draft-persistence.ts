@@ -1,6 +1,7 @@
 import { accountById, useApp } from '../state/app.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
+import { wasReloaded } from '../state/was-reloaded.ts'
 import { db, type PelliwickDB } from '../store/database.ts'
 import { onRowsReplaced, type ReplacedRow, remapDraft } from '../store/remap-gmail-references.ts'
 import type { ComposeDraft } from './compose-draft.ts'
@@ -69,7 +70,8 @@ async function restoreDrafts(database: PelliwickDB): Promise<void> {
 }
 
 function announceRestored({ sourceMailId, missingFiles }: ComposeDraft): void {
-  if (sourceMailId !== undefined) useUi.getState().selectMail(sourceMailId)
+  // The mail may be what ended the page before, and would end this one, too.
+  if (sourceMailId !== undefined && !wasReloaded()) useUi.getState().selectMail(sourceMailId)
   const todo = missingFiles ? `Attach ${missingFiles.join(', ')} again` : 'Review it'
   useUi.getState().pushToast({ message: `Draft restored. ${todo} before sending.` })
 }

@@ -1,7 +1,11 @@
+import { messageRole } from '../mailbox/conversations.ts'
+import { folderRole, hasFolderList } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
+import { INBOX } from '../store/mail-keys.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import { allRowPages } from '../store/row-pages.ts'
-import { type Contact, createContactBook } from './contacts.ts'
+import { type Contact, createContactBook, type MailPlace } from './contacts.ts'
 
 const FRESH_MS = 300_000
 
@@ -23,7 +27,18 @@ export function loadContacts(): Promise<readonly Contact[]> {
 }
 
 async function readContacts(): Promise<readonly Contact[]> {
-  const book = createContactBook(useApp.getState().accounts.map(({ email }) => email))
+  const book = createContactBook(
+    useApp.getState().accounts.map(({ email }) => email),
+    placeOf
+  )
   for await (const rows of allRowPages(db, ROWS_AT_A_TIME)) book.add(rows)
   return book.contacts()
+}
+
+function placeOf(row: MessageRow): MailPlace {
+  const role = messageRole(row, folderRole)
+  if (role === 'junk' || role === 'trash') return 'discarded'
+  // Until the folders are known, it is enough that no stranger can deliver there.
+  const known = hasFolderList(row.accountId)
+  return (known ? role === 'sent' : row.folder !== INBOX) ? 'sent' : 'other'
 }

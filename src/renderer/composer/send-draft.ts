@@ -18,7 +18,7 @@ import { toastSent } from './toast-sent.ts'
 import { openWhenFree } from './waiting-drafts.ts'
 
 /** How long a program that was told to quit stays for the Sent copy and the "answered" mark. */
-const FOLLOW_UP_GRACE_MS = 3000
+const FOLLOW_UP_GRACE_MS = 8000
 const SHOWN_SUBJECT_CHARS = 60
 const SEND_FAILED_MESSAGE = 'Sending failed.'
 
@@ -50,9 +50,10 @@ export async function sendDraft(draft: ComposeDraft, options: SendOptions = {}):
   forgetDraft(draft.id)
   await flushDraftPersistence()
   toastSent(sentMessage(draft), result)
+  if (result.rejected.length > 0) noteSending(draft, 'trouble')
   const followUp = Promise.allSettled([followUpSending(draft), fetchSentCopy(draft.accountId)])
   await Promise.race([followUp, new Promise((resolve) => setTimeout(resolve, FOLLOW_UP_GRACE_MS))])
-  noteSending(draft, result.rejected.length > 0 ? 'trouble' : 'done')
+  noteSending(draft, 'done')
   return true
 }
 

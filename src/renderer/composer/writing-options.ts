@@ -1,5 +1,5 @@
 import type { DraftRequest, SummaryLanguage } from '../../bridge/ai.ts'
-import type { TargetLanguage } from '../state/languages.ts'
+import { TARGET_LANGUAGES as LANGUAGE_IDS, nativeName, type TargetLanguage } from '../state/languages.ts'
 
 export interface WritingStyle {
   readonly id: DraftRequest['style']
@@ -22,15 +22,9 @@ interface LanguageChoice<Id extends SummaryLanguage = SummaryLanguage> {
 }
 
 /** Each language under its own name. */
-export const TARGET_LANGUAGES: readonly LanguageChoice<TargetLanguage>[] = [
-  { id: 'English', label: 'English' },
-  { id: 'Simplified Chinese', label: '简体中文' },
-  { id: 'Traditional Chinese', label: '繁體中文' },
-  { id: 'Japanese', label: '日本語' },
-  { id: 'Korean', label: '한국어' },
-  { id: 'French', label: 'Français' },
-  { id: 'German', label: 'Deutsch' },
-  { id: 'Spanish', label: 'Español' }
-]
+export const TARGET_LANGUAGES: readonly LanguageChoice<TargetLanguage>[] = LANGUAGE_IDS.map((id) => ({
+  id,
+  label: nativeName(id)
+}))
 
 export const LANGUAGES: readonly LanguageChoice[] = [{ id: 'auto', label: 'Match the email' }, ...TARGET_LANGUAGES]

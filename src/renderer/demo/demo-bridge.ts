@@ -6,11 +6,13 @@ import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
 import { createUnavailableAgents } from './demo-agents.ts'
 import { createDemoAiAccount } from './demo-ai-account.ts'
+import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
+import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
 
 declare const __APP_VERSION__: string
 
@@ -34,16 +36,12 @@ export function createDemoBridge(): Bridge {
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
-      translate: notInPreview,
-      editText: notInPreview,
-      explain: notInPreview,
+      ...DEMO_TEXT_TOOLS,
       draftReply: demoDraftReply,
       startDraft: notInPreview,
       cancelDraft: nothing,
       onDraftEvent: noEvents,
-      startAssistant: notInPreview,
-      cancelAssistant: nothing,
-      onAssistantEvent: noEvents
+      ...createDemoAssistant()
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
     sync: createDemoSync(aiAccount.getAccount),

@@ -8,6 +8,10 @@ test.each([
   [{ name: "Pat O'Neil", email: '' }, "Pat O'Neil", 'PN'],
   [{ name: '王小明', email: '' }, '王小明', '王'],
   [{ name: '!!', email: '' }, '!!', '?'],
+  [{ name: 'service@bank.example', email: 'crook@gmail.com' }, 'crook@gmail.com', 'CC'],
+  [{ name: 'Bank (service＠bank\u200b.example)', email: 'crook@gmail.com' }, 'crook@gmail.com', 'CC'],
+  [{ name: 'Ann <ANN@mail.test>', email: 'ann@mail.test' }, 'Ann <ANN@mail.test>', 'AT'],
+  [{ name: 'Ann @ Work Inc.', email: 'ann@mail.test' }, 'Ann @ Work Inc.', 'AI'],
   [{ email: '' }, '', '?']
 ])('%o', (address, name, letters) => {
   expect(displayName(address)).toBe(name)

@@ -1,5 +1,12 @@
-import { isValidEmail, type MailAddress, nameFromEmail, withAsciiDomain } from '../../shared/email-address.ts'
+import {
+  isValidEmail,
+  type MailAddress,
+  nameFromEmail,
+  sameEmail,
+  withAsciiDomain
+} from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { visibleText } from '../../shared/text.ts'
 
 export interface AvatarColors {
   readonly bg: string
@@ -16,9 +23,17 @@ const AVATAR_PALETTE = [
   { bg: '#f4efe0', fg: '#8a6d1f' }
 ] as const satisfies readonly AvatarColors[]
 
-/** The name to show for a person. */
-export function displayName({ name, email }: MailAddress): string {
-  return name?.trim() || nameFromEmail(email)
+/** The name to show for a person. One who poses as another address is shown by the whole of their own. */
+export function displayName({ name = '', email }: MailAddress): string {
+  if (email !== '' && addressesIn(name).some((address) => !sameEmail(address, email))) return email
+  return name.trim() || nameFromEmail(email)
+}
+
+/** What a reader would take for addresses, in whatever width and with whatever hidden between its letters. */
+function addressesIn(name: string): readonly string[] {
+  if (!/[@﹫＠]/.test(name)) return []
+  const words = visibleText(name.normalize('NFKC')).split(/[ <>()[\]"'“”‘’,;:|]/)
+  return words.filter((word) => word.indexOf('@') > 0 && word.slice(word.indexOf('@'), -1).includes('.'))
 }
 
 /** In "Lee, Ann" it stands behind the comma; in "Ann Lee, PhD" it doesn't. */

@@ -15,6 +15,8 @@ export const cardField = fieldClass.replace('bg-fill', 'bg-surface')
 export const primaryButton = `${pill} h-10 bg-accent px-5 font-semibold text-white enabled:hover:bg-accent-hover`
 export const secondaryButton = `${pill} h-10 bg-fill px-5 font-medium text-ink enabled:hover:bg-fill-strong`
 export const pillPrimary = `${pill} h-9 bg-accent px-4 font-semibold text-white enabled:hover:bg-accent-hover`
+/** Beside tinted pills, and as high. */
+export const smallPrimary = `${pill} h-8 bg-accent px-3.5 font-semibold text-white enabled:hover:bg-accent-hover`
 export const pillTinted = `${pill} h-8 bg-fill px-3.5 font-medium text-ink enabled:hover:bg-fill-strong`
 export const linkButton = `${button} rounded-sm font-medium text-accent-ink enabled:hover:underline`
 export const quietButton = `${pill} h-8 px-3 text-muted enabled:hover:bg-fill enabled:hover:text-ink`

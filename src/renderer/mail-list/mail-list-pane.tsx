@@ -45,7 +45,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
 
   const selfEmails = useSelfEmails()
   const folders = useListedFolders(view)
-  const rows = useMailList(view, tab, search, filter, selfEmails, folders)
+  const rows = useMailList(view, tab, search, filter, selfEmails, folders, outgoing)
   const summary = useInboxActivity(view, tab, filter, selfEmails)
   const loading = useFolderSync(view)
   useSelectedRow(rows)

@@ -105,6 +105,16 @@ test('the first line in view stays first when a mail opens beside the list and c
   await expect.poll(firstInView).toBe(first)
 })
 
+test('End and Home go the whole way', async () => {
+  await expect.poll(() => useUi.getState().visibleIds.length).toBe(300)
+  row(300).element().closest('button')?.focus()
+  await userEvent.keyboard('{End}')
+  await expect.poll(() => isInView(1)).toBe(true)
+  row(1).element().closest('button')?.focus()
+  await userEvent.keyboard('{Home}')
+  await expect.poll(() => isInView(300)).toBe(true)
+})
+
 /** The mail whose row the upper edge of the list cuts or touches. */
 function firstInView(): string | undefined {
   const { top = 0 } = document.querySelector('[data-mail-list-scroll]')?.getBoundingClientRect() ?? {}

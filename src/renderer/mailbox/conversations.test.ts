@@ -38,7 +38,7 @@ test('a listed conversation is its newest message, with the state of all', () =>
 test('an open conversation has each message once, from every folder but those set apart', () => {
   const [inbox, reply] = [inThread(1, { messageId: first }), inThread(2, { folder: 'Sent' })]
   const rows = [
-    inThread(7, { folder: 'Archive', messageId: first }),
+    inThread(7, { folder: 'Archive', messageId: first, date: inbox.date }),
     inbox,
     reply,
     inThread(3, { folder: 'Trash' }),
@@ -81,4 +81,11 @@ test.each([
 ])('%j take part as %j', (names, label) => {
   const senders = names.map((name) => ({ name, email: `${name.replace(' ', '.')}@Example.org` }))
   expect(participantsLabel(senders, new Set(['me@example.org']))).toBe(label)
+})
+
+test('mail that only takes another’s Message-ID doesn’t take its place', () => {
+  const bill = inThread(1, { messageId: first })
+  const forged = inThread(2, { messageId: first, date: bill.date, from: { email: 'crook@evil.test' } })
+  const nextScan = inThread(3, { messageId: first })
+  expect(uids(conversationMessages(forged, [bill, nextScan], roles))).toEqual(['INBOX 1', 'INBOX 2', 'INBOX 3'])
 })

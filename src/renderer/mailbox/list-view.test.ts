@@ -40,6 +40,7 @@ test.each<[string, readonly number[], readonly number[]]>([
   ['a tab', list({ kind: 'inbox' }, 'updates'), [4, 3]],
   ['a tab that the filter hides', list({ kind: 'inbox' }, 'updates', '', { categories: ['important'] }), [6, 5]],
   ['a search, which looks past the tabs', list({ kind: 'inbox' }, 'updates', ' FRIDAY '), [5]],
+  ['a search, which finds what is snoozed', list({ kind: 'inbox' }, 'all', 'Message 2'), [2]],
   ['a blank search', list({ kind: 'inbox' }, 'updates', '  '), [4, 3]],
   [
     'a folder, whatever accounts are filtered',

@@ -22,6 +22,8 @@ export interface ListOptions {
   readonly selfEmails?: ReadonlySet<string>
   /** What a mailbox view lists. */
   readonly folders?: readonly FolderReference[]
+  /** Its rows name recipients. */
+  readonly outgoing?: boolean
 }
 
 const NOBODY: ReadonlySet<string> = new Set()
@@ -52,16 +54,18 @@ export function listTest(
   tab: ListTab,
   search: string,
   now: number,
-  { filter = DEFAULT_FILTER, selfEmails = NOBODY, folders = [] }: ListOptions = {}
+  { filter = DEFAULT_FILTER, selfEmails = NOBODY, folders = [], outgoing = false }: ListOptions = {}
 ): RowTest {
-  const belongs = viewTest(view, now, folders)
-  const tabsHidden = search.trim() !== '' || !hasCategoryTabs(view)
+  const searching = search.trim() !== ''
+  // A search looks past every snooze: no other place lists that mail.
+  const belongs = viewTest(view, searching ? Number.POSITIVE_INFINITY : now, folders)
+  const tabsHidden = searching || !hasCategoryTabs(view)
   const inTab = tabsHidden ? () => true : tabTest(activeTab(tab, filter))
   const anyAccount = view.kind === 'account' || view.kind === 'folder'
   const passes = isFilterActive(filter)
     ? filterTest(filter, selfEmails, now, { anyCategory: tabsHidden, anyAccount })
     : () => true
-  const matches = searchTest(search)
+  const matches = searchTest(search, outgoing)
   return (row) => belongs(row) && inTab(row) && passes(row) && matches(row)
 }
 

@@ -32,14 +32,15 @@ export function useMailList(
   search: string,
   filter: MailFilter,
   selfEmails: ReadonlySet<string>,
-  folders: readonly FolderReference[]
+  folders: readonly FolderReference[],
+  outgoing: boolean
 ): readonly ListRow[] | undefined {
   const snapshot = useRows(rowSources(view, folders))
   const now = useNow()
   const place = useMemo(() => ({ view, tab, filter, folders }), [view, tab, filter, folders])
   const lists = useMemo(
-    () => listTest(view, tab, search, now, { filter, selfEmails, folders }),
-    [view, tab, search, now, filter, selfEmails, folders]
+    () => listTest(view, tab, search, now, { filter, selfEmails, folders, outgoing }),
+    [view, tab, search, now, filter, selfEmails, folders, outgoing]
   )
   const latest = useRef<Listing | null>(null)
   const [, redraw] = useState({})

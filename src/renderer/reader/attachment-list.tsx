@@ -3,6 +3,7 @@ import { useState } from 'react'
 import type { AttachmentRequest } from '../../bridge/mail.ts'
 import type { AttachmentMeta, MailMessage } from '../../shared/mail-message.ts'
 import { fileIcon } from '../kit/file-icon.ts'
+import { FileName } from '../kit/file-name.tsx'
 import { formatBytes } from '../kit/formats.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
@@ -60,7 +61,7 @@ function AttachmentTile({ attachment, running, disabled, onOpen }: AttachmentTil
           <Icon aria-hidden size={22} strokeWidth={1.6} color={tint} className="shrink-0" />
         )}
         <span className="min-w-0 flex-1">
-          <span className="block truncate font-medium text-sm">{filename}</span>
+          <FileName name={filename} className="font-medium text-sm" />
           <span className="block text-muted text-xs">{formatBytes(size)}</span>
         </span>
       </button>

@@ -2,12 +2,14 @@ import { useRef } from 'react'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { useMailTodos } from '../insights/todos.ts'
 import { useInsight } from '../insights/use-insight.ts'
+import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { useMessage } from '../mailbox/use-conversation.ts'
 import { accountById, useApp } from '../state/app.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { AttachmentList } from './attachment-list.tsx'
 import { CodeCard } from './code-card.tsx'
 import { InviteCard } from './invite-card.tsx'
+import { MailError } from './mail-error.tsx'
 import { MailSummary } from './mail-summary.tsx'
 import { MailTodos } from './mail-todos.tsx'
 import { MessageHeader } from './message-header.tsx'
@@ -27,14 +29,16 @@ export function ExpandedMessage(props: ExpandedMessageProps) {
   return useCameNear(place) ? <OpenMessage {...props} /> : <div ref={place} className="h-64" />
 }
 
-/** Who wrote a message, what was found in it, and its text. */
+/** Who wrote a message, what was found in it, and its text. One that can't be shown leaves the others in sight. */
 function OpenMessage({ row, focus, onCollapse }: ExpandedMessageProps) {
   const message = useMessage(row.id)
   const account = useApp(({ accounts }) => accountById(accounts, row.accountId))
   return (
     <>
       <MessageHeader message={message ?? row} account={account} onCollapse={onCollapse} />
-      {message ? <MessageContent message={message} focus={focus} /> : <div className="h-48" />}
+      <ErrorBoundary fallback={(retry) => <MailError onRetry={retry} />}>
+        {message ? <MessageContent message={message} focus={focus} /> : <div className="h-48" />}
+      </ErrorBoundary>
     </>
   )
 }

@@ -33,7 +33,7 @@ export function TodoCheckbox({ todo: { id, title, done }, size = 'size-[26px]' }
 export function SuggestedDoneBar({ todo: { id, done, suggestedDone } }: { readonly todo: Todo }) {
   if (done || !suggestedDone) return null
   return (
-    <div className="flex items-center gap-1.5 text-xs">
+    <div className="flex flex-wrap items-center gap-1.5 text-xs">
       <span className="rounded-full bg-success/12 px-2 py-0.5 font-medium text-success">Suggested Done</span>
       <button
         type="button"

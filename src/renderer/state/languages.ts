@@ -14,6 +14,17 @@ const TAGS: Readonly<Record<TargetLanguage, string>> = {
   Spanish: 'es'
 }
 
+const NATIVE_NAMES: Readonly<Record<TargetLanguage, string>> = {
+  English: 'English',
+  'Simplified Chinese': '简体中文',
+  'Traditional Chinese': '繁體中文',
+  Japanese: '日本語',
+  Korean: '한국어',
+  French: 'Français',
+  German: 'Deutsch',
+  Spanish: 'Español'
+}
+
 const LANGUAGE_BY_SUBTAG: ReadonlyMap<string, TargetLanguage> = new Map([
   ['en', 'English'],
   ['de', 'German'],
@@ -66,6 +77,11 @@ export function needsTranslation(tag: string, language: TargetLanguage): boolean
 
 export function languageTag(language: TargetLanguage): string {
   return TAGS[language]
+}
+
+/** What the language's own speakers call it. */
+export function nativeName(language: TargetLanguage): string {
+  return NATIVE_NAMES[language]
 }
 
 /** The English name of a language tag. */

@@ -27,6 +27,29 @@ test('stepping turns round at the ends and goes on from the last mail after the 
   expect(ui().selectedMailId).toBeNull()
 })
 
+test.each([
+  [1, ['new', 'a', 'c'], 'c'],
+  [-1, ['new', 'a', 'c'], 'a'],
+  [1, ['new', 'a'], 'a'],
+  [-1, ['c'], 'c']
+] as const)('a step of %i from a mail that has left the list, which is now %j, opens %s', (direction, ids, opened) => {
+  ui().selectMail('b')
+  ui().setVisibleIds(['a', 'c'])
+  ui().setVisibleIds(ids)
+  ui().selectAdjacent(direction)
+  expect(ui().selectedMailId).toBe(opened)
+})
+
+test('a notice of work stays until that ends, well or not', async () => {
+  const work = Promise.withResolvers()
+  const told = ui().toastDuring('Moving…', () => work.promise)
+  vi.advanceTimersByTime(60_000)
+  expect(ui().toasts).toHaveLength(1)
+  work.reject(new Error('Full.'))
+  await expect(told).rejects.toThrow('Full.')
+  expect(ui().toasts).toEqual([])
+})
+
 test('a click opens a mail, or checks it once something is checked', () => {
   ui().clickMail('a', { shift: false, toggle: false })
   ui().clickMail('b', { shift: false, toggle: true })

@@ -31,6 +31,8 @@ interface UiState {
   readonly selectedMailId: string | null
   /** The mail opened last; stepping goes on from it after the reader has closed. */
   readonly cursorMailId: string | null
+  /** Where that mail would stand in the list, once it has left it: a mail that is read leaves Unread. */
+  readonly cursorGap: number | null
   /** The rows of the list in their order, as the list shows them. */
   readonly visibleIds: readonly string[]
   readonly checked: CheckedSelection
@@ -38,6 +40,8 @@ interface UiState {
   readonly sidebarCollapsed: boolean
   readonly expandedNav: readonly string[]
   readonly readerExpanded: boolean
+  /** The assistant's panel stands in the reader's place. */
+  readonly assistantOpen: boolean
   readonly paneWidths: PaneWidths
   readonly settings: { readonly open: boolean; readonly tab: SettingsTab; readonly accountId?: string }
   readonly addAccountOpen: boolean
@@ -68,6 +72,7 @@ interface UiActions {
   toggleNavExpanded(key: string): void
   expandNav(key: string): void
   toggleReaderExpanded(): void
+  setAssistantOpen(open: boolean): void
   setPaneWidth(pane: Pane, width: number): void
   openSettings(tab?: SettingsTab, accountId?: string): void
   closeSettings(): void
@@ -81,10 +86,12 @@ interface UiActions {
   closeSubscriptionPrompt(): void
   dismissOnboarding(): void
   pushToast(toast: Pick<Toast, 'message' | 'action'> & { readonly tone?: Toast['tone'] }): string
+  /** Tells of work for as long as it takes. */
+  toastDuring<Result>(message: string, work: () => Promise<Result>): Promise<Result>
   dismissToast(id: string): void
 }
 
-const FRESH_LIST = { selectedMailId: null, cursorMailId: null, checked: NO_SELECTION } as const
+const FRESH_LIST = { selectedMailId: null, cursorMailId: null, cursorGap: null, checked: NO_SELECTION } as const
 
 let toastCount = 0
 
@@ -99,6 +106,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   sidebarCollapsed: true,
   expandedNav: [],
   readerExpanded: false,
+  assistantOpen: false,
   paneWidths: DEFAULT_PANE_WIDTHS,
   settings: { open: false, tab: 'accounts' },
   addAccountOpen: false,
@@ -115,8 +123,13 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   pruneFilterAccounts: (accountIds) => set(({ filter }) => ({ filter: withKnownAccounts(filter, accountIds) })),
 
   selectMail: (id) =>
-    set(id === null ? { selectedMailId: null, readerExpanded: false } : { selectedMailId: id, cursorMailId: id }),
-  setVisibleIds: (ids) => set(({ checked }) => ({ visibleIds: ids, checked: keepListed(checked, ids) })),
+    set(
+      id === null
+        ? { selectedMailId: null, readerExpanded: false }
+        : { selectedMailId: id, cursorMailId: id, cursorGap: null }
+    ),
+  setVisibleIds: (ids) =>
+    set((state) => ({ visibleIds: ids, checked: keepListed(state.checked, ids), cursorGap: gapIn(ids, state) })),
   selectAdjacent: (direction, fromId) => get().selectMail(adjacentMail(get(), direction, fromId)),
   clickMail(id, { shift, toggle }) {
     const { checked, visibleIds, selectedMailId, selectMail } = get()
@@ -147,6 +160,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   expandNav: (key) =>
     set(({ expandedNav }) => (expandedNav.includes(key) ? {} : { expandedNav: [...expandedNav, key] })),
   toggleReaderExpanded: () => set(({ readerExpanded }) => ({ readerExpanded: !readerExpanded })),
+  setAssistantOpen: (assistantOpen) => set({ assistantOpen }),
   setPaneWidth: (pane, width) =>
     set(({ paneWidths }) => {
       const clamped = clampPaneWidth(pane, width)
@@ -177,11 +191,13 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   },
 
   pushToast({ tone = 'default', ...toast }) {
-    toastCount++
-    const id = `toast-${toastCount}`
-    set(({ toasts }) => ({ toasts: withToast(toasts, { ...toast, id, tone }) }))
+    const id = showToast({ ...toast, tone })
     setTimeout(() => get().dismissToast(id), TOAST_TTL_MS)
     return id
+  },
+  toastDuring(message, work) {
+    const id = showToast({ message, tone: 'default' })
+    return work().finally(() => get().dismissToast(id))
   },
   dismissToast: (id) =>
     set(({ toasts }) =>
@@ -189,15 +205,36 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
     )
 }))
 
+function showToast(toast: Omit<Toast, 'id'>): string {
+  toastCount++
+  const id = `toast-${toastCount}`
+  useUi.setState(({ toasts }) => ({ toasts: withToast(toasts, { ...toast, id }) }))
+  return id
+}
+
+/** Before the first row that stood below the cursor and stays. What a search found is gone through from its top. */
+function gapIn(ids: readonly string[], { visibleIds, cursorMailId, cursorGap, search }: UiState): number | null {
+  if (cursorMailId === null || search !== '' || ids.includes(cursorMailId)) return null
+  const before = cursorGap ?? visibleIds.indexOf(cursorMailId)
+  if (before === -1) return null
+  const below = new Set(visibleIds.slice(before))
+  const gap = ids.findIndex((id) => below.has(id))
+  return gap === -1 ? ids.length : gap
+}
+
 /** The row to open after a step. At either end it goes the other way, so that a removed mail has a successor. */
 function adjacentMail(
-  { visibleIds, selectedMailId, cursorMailId }: UiState,
+  { visibleIds, selectedMailId, cursorMailId, cursorGap }: UiState,
   direction: 1 | -1,
   fromId: string | undefined
 ): string | null {
   const current = fromId ?? selectedMailId
   if (current === null && listed(visibleIds, cursorMailId)) {
     return visibleIds[visibleIds.indexOf(cursorMailId) + direction] ?? cursorMailId
+  }
+  if (cursorGap !== null && (current ?? cursorMailId) === cursorMailId) {
+    const [above, below] = [visibleIds[cursorGap - 1], visibleIds[cursorGap]]
+    return (direction === 1 ? (below ?? above) : (above ?? below)) ?? null
   }
   if (!listed(visibleIds, current)) return visibleIds[0] ?? null
   const position = visibleIds.indexOf(current)

@@ -18,15 +18,20 @@ export function scopeOf(row: Pick<MessageRow, 'accountId' | 'threadId' | 'folder
   return `${conversationKey(row)}\0${row.folder}`
 }
 
-/** The same for all copies of one message, whatever folders they lie in. */
+/**
+ * The same for all copies of one message, whatever folders they lie in. A Message-ID alone won't do: scanners give
+ * all their mail the same, and a crook can take another's to hide it. Better a message shown twice than never.
+ */
 export function messageIdentity({
   id,
   accountId,
   messageId,
-  gmailMessageId
-}: Pick<MessageRow, 'id' | 'accountId' | 'messageId' | 'gmailMessageId'>): string {
+  gmailMessageId,
+  from,
+  date
+}: Pick<MessageRow, 'id' | 'accountId' | 'messageId' | 'gmailMessageId' | 'from' | 'date'>): string {
   const own = messageId.trim().toLowerCase()
-  if (own !== '' && !isMadeUpMessageId(own)) return `id:${own}`
+  if (own !== '' && !isMadeUpMessageId(own)) return `id:${own}\0${from.email.toLowerCase()}\0${date}`
   return gmailMessageId === undefined ? id : `${accountId}\0gmail:${gmailMessageId}`
 }
 

@@ -9,6 +9,7 @@ import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { patchMessages } from '../store/patch-messages.ts'
 import { slicesOf } from '../store/slices.ts'
+import { tellIfLong } from './long-move.ts'
 import { moveMessages } from './move-messages.ts'
 import * as marks from './pin-and-snooze.ts'
 import { setSeen, setStarred } from './set-flags.ts'
@@ -108,7 +109,11 @@ export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promis
 }
 
 /** Moves the conversations of several rows and clears what was checked. Answers how many messages are moved. */
-export async function moveManyOutOfList(rows: readonly MessageRow[], target: MoveTarget): Promise<number> {
+export function moveManyOutOfList(rows: readonly MessageRow[], target: MoveTarget): Promise<number> {
+  return tellIfLong(rows.length, () => moveConversations(rows, target))
+}
+
+async function moveConversations(rows: readonly MessageRow[], target: MoveTarget): Promise<number> {
   return moveMessages(await conversationMembers(rows), target, {
     undoable: true,
     conversations: true,

@@ -22,6 +22,7 @@ import type { MessageRow } from '../store/message-row.ts'
 import { type Relabelled, relabelRows, revertLabels } from '../store/relabel-rows.ts'
 import { isAlreadyIn } from './already-in.ts'
 import { isGmailDraft, outcomeOfMove } from './gmail-moves.ts'
+import { tellIfLong } from './long-move.ts'
 import { holdRows, releaseRows, trackMoved } from './move-revisions.ts'
 import { alreadyThereText, movedText } from './move-texts.ts'
 import {
@@ -81,7 +82,8 @@ export async function moveMessages(
     { send: () => send(departure), putBack: () => cancel(departure) }
   )
   if (!silent) {
-    pushToast({ message: textFor(moving.length), action: { label: 'Undo', run: () => void takeBack(undo) } })
+    const run = () => void tellIfLong(new Set(moving.map(conversationKey)).size, () => takeBack(undo))
+    pushToast({ message: textFor(moving.length), action: { label: 'Undo', run } })
   }
   return moving.length
 }

@@ -1,7 +1,7 @@
 import { htmlToText, isHtmlSource, normalizeWhitespace } from '../../../shared/html-to-text.ts'
 import { cutText } from '../../../shared/text.ts'
 import { withoutPictureData } from '../../../shared/web-links.ts'
-import { withoutHiddenElements } from './visible-html.ts'
+import { withinBudget, withoutHiddenElements } from './visible-html.ts'
 
 const MAX_RAW_TEXT_CHARS = 200_000
 const MAX_RAW_HTML_CHARS = 400_000
@@ -27,7 +27,8 @@ export function rawBody({ text = '', html = '' }: MailBodies): MailWords {
 
 function wordsOfHtml(html: string, max: number): MailWords {
   const markup = withoutPictureData(html)
-  return { text: htmlToText(withoutHiddenElements(cutText(markup, max))), truncated: markup.length > max }
+  const read = withinBudget(cutText(markup, max))
+  return { text: htmlToText(withoutHiddenElements(read)), truncated: read.length < markup.length }
 }
 
 const INVITATION_WORDS =

@@ -4,10 +4,9 @@ import { lookup } from '../../../shared/lookup.ts'
 import { shortenText, squashWhitespace } from '../../../shared/text.ts'
 import { bareAddresses, linkKey, MAX_LINK_SCAN_CHARS, withoutPictureData } from '../../../shared/web-links.ts'
 import type { MailBodies } from './mail-body.ts'
-import { readAttributes, withoutHiddenElements } from './visible-html.ts'
+import { readAttributes, withinBudget, withoutHiddenElements } from './visible-html.ts'
 
 const MAX_ANCHORS = 500
-const MAX_MARKUP_PIECES = 120_000
 const MAX_TAG_CHARS = 4096
 const MAX_ANCHOR_CHARS = 2000
 const MAX_LABEL_CHARS = 80
@@ -50,13 +49,6 @@ function anchorsIn(source: string): readonly FoundLink[] {
     if (anchors.push({ url, content }) === MAX_ANCHORS) break
   }
   return anchors
-}
-
-/** Reading markup costs by its tags and attributes, and a hostile mail can hold a million of them. */
-function withinBudget(html: string): string {
-  const piece = /<|[\s/"']+/g
-  for (let count = 0; count < MAX_MARKUP_PIECES; count++) if (!piece.test(html)) return html
-  return html.slice(0, piece.lastIndex)
 }
 
 function labelOf(content: string): string {

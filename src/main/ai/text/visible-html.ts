@@ -9,6 +9,19 @@ const RAW_TEXT_TAGS = words('script style title textarea')
 /** These end where the next of their kind begins. */
 const SELF_ENDING_TAGS = words('p li dt dd td th tr option')
 
+/** In words and attributes; a tag costs as much as several. Newsletters stay far below it. */
+const MARKUP_BUDGET = 150_000
+const TAG_COST = 4
+
+/** As much of the HTML as can be read without holding up the process: a hostile mail can have a million tags. */
+export function withinBudget(html: string): string {
+  const piece = /<|[\s/"']+/g
+  for (let spent = 0; spent < MARKUP_BUDGET; spent += html[piece.lastIndex - 1] === '<' ? TAG_COST : 1) {
+    if (!piece.test(html)) return html
+  }
+  return html.slice(0, piece.lastIndex - 1)
+}
+
 /**
  * The HTML without comments and the elements that their own attributes hide. Words that the user doesn't see
  * must not steer what a model says about the mail. Takes any markup in one pass.

@@ -21,7 +21,6 @@ interface BillingState {
   readonly pending: Purchase | null
   readonly promo: Promo | null
   readonly promoAccount: string | null
-  readonly checking: boolean
   readonly promoError: string | null
 }
 
@@ -31,7 +30,6 @@ export const useBilling = create<BillingState>()(() => ({
   pending: null,
   promo: null,
   promoAccount: null,
-  checking: false,
   promoError: null
 }))
 
@@ -80,13 +78,13 @@ export async function applyPromo(typed: string): Promise<boolean> {
     return false
   }
   const promoAccount = currentAccount()
-  useBilling.setState({ checking: true, promoError: null })
+  useBilling.setState({ promoError: null })
   try {
-    useBilling.setState({ promo: await getBridge().ai.checkPromo(code), promoAccount, checking: false })
+    useBilling.setState({ promo: await getBridge().ai.checkPromo(code), promoAccount })
     return true
   } catch (error) {
     const promoError = errorMessage(error, 'This code can’t be used right now.')
-    useBilling.setState({ promo: null, promoError, checking: false })
+    useBilling.setState({ promo: null, promoError })
     return false
   }
 }

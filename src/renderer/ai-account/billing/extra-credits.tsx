@@ -1,4 +1,3 @@
-import { motion } from 'motion/react'
 import type { CreditPack, Promo, SignedInAccount } from '../../../bridge/ai.ts'
 import { SparkleIcon } from '../../kit/icons.tsx'
 import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'
@@ -6,7 +5,7 @@ import { promoFor, useBilling, useCredits } from './billing-store.ts'
 import { grouped, moneyLabel } from './labels.ts'
 import { PLAN_BUTTON } from './plan-offer-action.tsx'
 import { RegularPrice, Spinner } from './plan-parts.tsx'
-import { PENDING_NOTES, startPurchase } from './purchase.ts'
+import { PENDING_NOTES, useBuy } from './purchase.ts'
 
 export function ExtraCredits({ account }: { readonly account: SignedInAccount }) {
   const { balance, packs } = useCredits() ?? { balance: account.ownKey ? 0 : (account.quota?.credits ?? 0), packs: [] }
@@ -39,6 +38,7 @@ export function ExtraCredits({ account }: { readonly account: SignedInAccount })
 
 function CreditPackCard({ pack, promo }: { readonly pack: CreditPack; readonly promo: Promo | null }) {
   const busy = useBilling(({ busy }) => busy)
+  const buy = useBuy()
   const opening = busy?.action === 'credits' && busy.pack === pack.id
   const deal = promo?.packs?.find(({ id }) => id === pack.id)
   const name = `${grouped(pack.tokens)} AI tokens`
@@ -57,17 +57,16 @@ function CreditPackCard({ pack, promo }: { readonly pack: CreditPack; readonly p
         </p>
         {promo && deal && <p className="text-muted text-xs">With {promo.code}</p>}
       </div>
-      <motion.button
+      <button
         type="button"
         aria-label={`Buy ${name}`}
         disabled={busy !== null}
-        whileTap={{ scale: busy ? 1 : 0.97 }}
-        onClick={() => void startPurchase({ action: 'credits', pack: pack.id })}
+        onClick={() => buy({ action: 'credits', pack: pack.id })}
         className={`${PLAN_BUTTON} bg-accent-soft text-accent-ink`}
       >
         {opening && <Spinner />}
         {opening ? 'Opening Stripe…' : 'Buy'}
-      </motion.button>
+      </button>
     </article>
   )
 }

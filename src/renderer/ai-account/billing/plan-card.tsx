@@ -113,7 +113,8 @@ export function PlanCard(props: PlanCardProps) {
             className={`pointer-events-none absolute -inset-px rounded-2xl border-2 ${visual.ring}`}
           />
         )}
-        <div className="flex items-center justify-between gap-1">
+        {/* Three cards side by side in a small window have no room for the pill beside the name. */}
+        <div className="flex items-start justify-between gap-1 @min-[550px]:@max-[780px]:flex-col-reverse">
           <h4 className="whitespace-nowrap font-semibold">{AI_PLAN_LABELS[plan]}</h4>
           <PlanStatusPill status={offer.pill} emphasized={isSelected} />
         </div>

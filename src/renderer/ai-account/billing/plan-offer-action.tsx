@@ -7,10 +7,10 @@ import { useUi } from '../../state/ui.ts'
 import { type Purchase, useBilling } from './billing-store.ts'
 import type { OfferAction } from './plan-offer.ts'
 import { Spinner, TIER_VISUAL } from './plan-parts.tsx'
-import { PENDING_NOTES, startPurchase } from './purchase.ts'
+import { PENDING_NOTES, useBuy } from './purchase.ts'
 import type { OfferedPlan } from './use-plan-offers.ts'
 
-export const PLAN_BUTTON = `relative flex h-9 w-full items-center justify-center gap-1.5 overflow-hidden whitespace-nowrap rounded-full px-2 font-semibold text-[13px] disabled:opacity-60 forced-colors:border ${FOCUS_RING}`
+export const PLAN_BUTTON = `relative flex h-9 w-full items-center justify-center gap-1.5 overflow-hidden whitespace-nowrap rounded-full px-2 font-medium text-[13px] transition-[scale] disabled:opacity-60 motion-safe:enabled:active:scale-97 forced-colors:border ${FOCUS_RING}`
 
 interface PlanOfferActionProps {
   readonly offer: OfferedPlan
@@ -29,23 +29,23 @@ export function PlanOfferAction({
 }: PlanOfferActionProps) {
   const busy = useBilling(({ busy }) => busy)
   const pending = useBilling(({ pending }) => pending)
-  if (!action || plan === 'free') return reserve && <div aria-hidden className="mt-auto min-h-15" />
+  const buy = useBuy()
+  if (!action || plan === 'free') return reserve && <div aria-hidden className="min-h-15" />
 
   const { kind, label, tone } = action
   const opening = belongsTo(busy, plan, action)
   const promoted = tone === 'primary' && selected
   const act = () => {
     if (kind === 'sign-in') useUi.getState().openSettings('accounts')
-    else void startPurchase(kind === 'manage' ? { action: kind } : { action: kind, plan })
+    else buy(kind === 'manage' ? { action: kind } : { action: kind, plan })
   }
   return (
-    <div className="mt-auto flex min-h-15 flex-col gap-1.5">
+    <div className="flex min-h-15 flex-col gap-1.5">
       <motion.button
         type="button"
         aria-label={kind === 'subscribe' || kind === 'switch' ? `${label}: ${AI_PLAN_LABELS[plan]}` : undefined}
         disabled={busy !== null}
         whileHover={{ scale: busy ? 1 : 1.015 }}
-        whileTap={{ scale: busy ? 1 : 0.97 }}
         transition={{ type: 'spring', stiffness: 500, damping: 30 }}
         onClick={(event) => {
           event.stopPropagation()

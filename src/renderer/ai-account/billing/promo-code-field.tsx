@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import type { Promo } from '../../../bridge/ai.ts'
 import { ErrorNote } from '../../kit/error-note.tsx'
 import { FOCUS_RING, fieldClass, linkButton, primaryButton, secondaryButton } from '../../kit/styles.ts'
+import { useRequest } from '../../state/use-request.ts'
 import { useInlineForm } from '../use-inline-form.ts'
 import { applyPromo, clearPromo, useBilling, useCredits } from './billing-store.ts'
 import { promoSummary } from './labels.ts'
@@ -50,11 +51,13 @@ function HeldPromo({ promo, canSubscribe }: { readonly promo: Promo; readonly ca
 
 function PromoForm({ onDone }: { readonly onDone: () => void }) {
   const [text, setText] = useState('')
-  const checking = useBilling(({ checking }) => checking)
+  const { busy: checking, run } = useRequest()
   const promoError = useBilling(({ promoError }) => promoError)
   const apply = async (event: FormEvent) => {
     event.preventDefault()
-    if (await applyPromo(text)) onDone()
+    await run(async () => {
+      if (await applyPromo(text)) onDone()
+    })
   }
   const cancel = () => {
     clearPromo()

@@ -67,7 +67,7 @@ export function PromptPlanCard({ offer, loading, selected, onSelect }: PromptPla
         ))}
       </ul>
       {loading ? (
-        <div className="mt-auto min-h-15">
+        <div className="min-h-15">
           <button type="button" disabled className={`${PLAN_BUTTON} bg-fill-strong`}>
             <Spinner />
             Loading…

@@ -3,6 +3,7 @@ import { useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
+import { useRequest } from '../../state/use-request.ts'
 import {
   billingOf,
   clearPromo,
@@ -25,6 +26,12 @@ export const PENDING_NOTES: Readonly<Record<Purchase['action'], string>> = {
 }
 
 let endWatch: (() => void) | undefined
+
+/** For a button, which is disabled while the page opens and gets the keyboard back afterwards. */
+export function useBuy(): (purchase: Purchase) => void {
+  const { run } = useRequest()
+  return (purchase) => void run(() => startPurchase(purchase))
+}
 
 /** Opens the payment page in the user's browser, and looks out for what they do there. Never fails. */
 export async function startPurchase(purchase: Purchase): Promise<void> {

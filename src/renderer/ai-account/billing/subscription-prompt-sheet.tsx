@@ -35,7 +35,7 @@ export function SubscriptionPromptSheet({ prompt, account }: SubscriptionPromptS
 
   return (
     <DialogRoot open onOpenChange={closeSubscriptionPrompt}>
-      <DialogSheet className="max-h-[92vh] w-[min(720px,94vw)]">
+      <DialogSheet className="max-h-[92vh] w-[min(820px,94vw)]">
         <header className={`flex items-start gap-4 px-7 pt-6 pb-5 ${BANNER_GROUND}`}>
           <div className="min-w-0 flex-1">
             <Eyebrow>{eyebrow}</Eyebrow>
@@ -72,7 +72,8 @@ export function SubscriptionPromptSheet({ prompt, account }: SubscriptionPromptS
           )}
           {showsPlans && <p className="text-muted text-xs">{membershipNote(billing)}</p>}
         </div>
-        <footer className="flex items-center justify-between gap-4 border-line border-t-[0.5px] px-7 py-3.5">
+        {/* The way out keeps clear of the corner where the sign-in's toast shows. */}
+        <footer className="flex items-center gap-6 border-line border-t-[0.5px] px-7 py-3.5">
           <button type="button" className={linkButton} onClick={() => openSettings('subscription')}>
             Compare all plans & own API key
           </button>

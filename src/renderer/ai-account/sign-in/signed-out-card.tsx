@@ -34,7 +34,7 @@ export function SignedOutCard({ layout }: { readonly layout: Layout }) {
   const options = useSignInOptions()
   const form = useAccountForm()
   useNotice(form, covered)
-  const fields = useFocusOnNewStep(step.kind, form.busy)
+  const fields = useFirstFieldFallback(step.kind, form.busy)
   const onboarding = layout === 'onboarding'
   const atStart = step.kind === 'sign-in' || step.kind === 'sign-up'
 
@@ -131,15 +131,15 @@ function useNotice({ setProblem }: AccountForm, covered: boolean): void {
   }, [notice, covered, setProblem])
 }
 
-/** The link that leads to a step goes with the old one, and the keyboard moves on to the first field. */
-function useFocusOnNewStep(kind: Step['kind'], busy: boolean) {
+/** A link goes with its step, and "Resend code" stays disabled: a keyboard left nowhere moves to the first field. */
+function useFirstFieldFallback(kind: Step['kind'], busy: boolean) {
   const fields = useRef<HTMLDivElement>(null)
-  const focusedKind = useRef(kind)
+  const before = useRef({ kind, busy })
   useEffect(() => {
-    if (busy || focusedKind.current === kind) return
-    focusedKind.current = kind
+    const changed = before.current.kind !== kind || before.current.busy !== busy
+    before.current = { kind, busy }
     const first = fields.current?.querySelector('input')
-    if (first && isFocusLost(first)) first.focus()
+    if (changed && first && isFocusLost(first)) first.focus()
   }, [kind, busy])
   return fields
 }

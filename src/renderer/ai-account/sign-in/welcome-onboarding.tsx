@@ -58,7 +58,7 @@ export function WelcomeOnboarding() {
 function Introduction() {
   return (
     <div>
-      <img src="./app-icon.png" alt="" width={72} height={72} draggable={false} className="-ml-1.5" />
+      <img src="./app-icon.png" alt="" width={72} height={72} draggable={false} />
       <h1 className="mt-4 font-bold text-[32px] leading-tight tracking-tight">Welcome to Pelliwick</h1>
       <p className="mt-2 text-base text-muted">
         Sign in or create a free account to start with AI summaries, drafted replies and cross-device sync.

@@ -1,9 +1,10 @@
 import { addDays, addMonths, addWeeks, endOfWeek, format, getWeek, startOfWeek } from 'date-fns'
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { IconButton } from '../../kit/icon-button.tsx'
+import { Segmented } from '../../kit/segmented.tsx'
 import { pillTinted } from '../../kit/styles.ts'
 import { CALENDAR_VIEWS, type CalendarView } from '../calendar-days.ts'
-import { Segments } from '../segments.tsx'
+import { optionsOf } from '../capitalized.ts'
 import { CalendarsMenu } from '../subscriptions/calendars-menu.tsx'
 
 const STEPS = { day: addDays, week: addWeeks, month: addMonths } as const
@@ -38,7 +39,7 @@ export function CalendarToolbar({ date, view, onDate, onView }: CalendarToolbarP
             <ChevronRight size={18} />
           </IconButton>
         </div>
-        <Segments label="Calendar view" choices={CALENDAR_VIEWS} chosen={view} onChoose={onView} />
+        <Segmented small label="Calendar view" options={optionsOf(CALENDAR_VIEWS)} value={view} onChange={onView} />
       </div>
     </div>
   )

@@ -19,7 +19,10 @@ interface CalendarEventCardProps {
 
 export function CalendarEventCard({ occurrence, minutes }: CalendarEventCardProps) {
   // The popover exists only while it is open: a week may have hundreds of cards.
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null)
+  const [opened, setOpened] = useState<{ readonly key: string; readonly card: HTMLElement }>()
+  // The card has been given another occurrence.
+  if (opened && opened.key !== occurrence.key) setOpened(undefined)
+  const anchor = opened?.card
   const { event, calendar } = occurrence
   return (
     <>
@@ -27,15 +30,15 @@ export function CalendarEventCard({ occurrence, minutes }: CalendarEventCardProp
         type="button"
         title={`${event.title} · ${occurrenceWhen(occurrence)}`}
         aria-haspopup="dialog"
-        aria-expanded={anchor !== null}
-        onClick={({ currentTarget }) => setAnchor(anchor ? null : currentTarget)}
+        aria-expanded={opened !== undefined}
+        onClick={({ currentTarget }) => setOpened(opened ? undefined : { key: occurrence.key, card: currentTarget })}
         style={tintStyle(calendar.color)}
         className={minutes === undefined ? chipCard : `${boxCard} flex-col`}
       >
         <CardText occurrence={occurrence} minutes={minutes} />
       </button>
       {anchor && (
-        <PopoverRoot open onOpenChange={() => setAnchor(null)}>
+        <PopoverRoot open onOpenChange={() => setOpened(undefined)}>
           <PopoverAnchor virtualRef={{ current: anchor }} />
           <PopoverContent
             aria-label={event.title}

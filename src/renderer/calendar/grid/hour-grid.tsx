@@ -1,4 +1,4 @@
-import { format, isSameDay } from 'date-fns'
+import { format, getDay, isSameDay } from 'date-fns'
 import { type FocusEvent, useLayoutEffect, useRef } from 'react'
 import { INNER_FOCUS_RING } from '../../kit/styles.ts'
 import { minutesOfDay } from '../calendar-days.ts'
@@ -40,7 +40,11 @@ export function HourGrid(props: GridProps) {
   }
 
   return (
-    <div ref={scrollArea} style={{ scrollPaddingLeft: GUTTER }} className="isolate min-h-0 flex-1 overflow-auto">
+    <div
+      ref={scrollArea}
+      style={{ scrollPaddingLeft: GUTTER }}
+      className="isolate min-h-0 flex-1 overflow-auto [overflow-anchor:none]"
+    >
       <div className={isWeek ? 'min-w-[720px]' : 'min-w-[260px]'}>
         <div ref={header} className="sticky top-0 z-20 border-line border-b-[0.5px] bg-canvas">
           <DayButtons {...props} />
@@ -58,7 +62,13 @@ export function HourGrid(props: GridProps) {
             />
             <div className="pointer-events-none absolute inset-0 flex">
               {days.map((contents) => (
-                <DayColumn key={contents.day} contents={contents} now={now} tintsToday={isWeek} onEdit={onEdit} />
+                <DayColumn
+                  key={getDay(contents.day)}
+                  contents={contents}
+                  now={now}
+                  tintsToday={isWeek}
+                  onEdit={onEdit}
+                />
               ))}
             </div>
           </div>
@@ -84,9 +94,11 @@ function DayButtons({ days, date, now, onOpenDay }: GridProps) {
             onClick={() => onOpenDay(day)}
             className={`my-1 flex h-8 min-w-0 flex-1 items-center justify-center gap-1.5 rounded-full hover:bg-fill ${INNER_FOCUS_RING} ${days.length > 1 && isSameDay(day, date) ? 'bg-fill' : ''}`}
           >
-            <span className={`text-xs ${today ? 'font-medium text-accent-ink' : 'text-muted'}`}>
-              {format(day, 'EEE')}
-            </span>
+            {/* Drawn, not written: the button's name is the date alone. */}
+            <span
+              data-weekday={format(day, 'EEE')}
+              className={`text-xs before:content-[attr(data-weekday)] ${today ? 'font-medium text-accent-ink' : 'text-muted'}`}
+            />
             <DayNumber day={day} today={today} />
           </button>
         )
@@ -136,16 +148,18 @@ function DayColumn({ contents: { day, timed }, now, tintsToday, onEdit }: DayCol
   const today = isSameDay(day, now)
   return (
     <div className={`relative ${columnClass} ${today && tintsToday ? todayClass : ''}`}>
-      {layoutTimed(timed).map((box) => (
+      {layoutTimed(timed).map((box, place) => (
         <div
-          key={box.key}
+          // The next week's events move into the cards that are there, which is quicker than making new ones.
+          key={box.kind === 'event' ? place : box.key}
           style={{
             top: minutesToPixels(box.top) + 2,
             height: minutesToPixels(box.bottom - box.top) - 4,
             left: `${(box.lane / box.lanes) * 100}%`,
             width: `${100 / box.lanes}%`
           }}
-          className="absolute px-[3px]"
+          // Most hours are scrolled out of sight, and their cards needn't be laid out.
+          className="absolute px-[3px] [content-visibility:auto]"
         >
           <EntryCard entry={box} minutes={box.bottom - box.top} onEdit={onEdit} />
         </div>

@@ -18,7 +18,7 @@ export function MonthGrid({ days, ...props }: GridProps) {
   return (
     <div data-roving className="min-h-0 flex-1 overflow-auto">
       <div
-        style={{ gridTemplateRows: `32px repeat(${weeks}, minmax(min-content, 1fr))` }}
+        style={{ gridTemplateRows: `32px repeat(${weeks}, auto)` }}
         className="grid min-h-full min-w-[560px] grid-cols-7"
       >
         {days.slice(0, 7).map(({ day }) => (
@@ -55,7 +55,7 @@ function MonthCell({ contents, roving, date, now, onOpenDay, onCreate, onEdit }:
           type="button"
           aria-label={`Open ${dayName}`}
           onClick={() => onOpenDay(day)}
-          className={`rounded-full hover:bg-fill ${FOCUS_RING} ${today || isSameMonth(day, date) ? '' : 'text-faint'}`}
+          className={`rounded-full hover:bg-fill ${FOCUS_RING} ${today || isSameMonth(day, date) ? '' : 'text-muted'}`}
         >
           <DayNumber day={day} today={today} />
         </button>

@@ -13,9 +13,10 @@ import {
   nextCalendarColor
 } from '../../../shared/calendar/subscriptions.ts'
 import { Dialog } from '../../kit/dialog.tsx'
+import { ErrorNote } from '../../kit/error-note.tsx'
 import { SettingsField } from '../../kit/settings-widgets.tsx'
 import { stepWithArrows } from '../../kit/step-with-arrows.ts'
-import { errorNote, FOCUS_RING, fieldClass, primaryButton, secondaryButton } from '../../kit/styles.ts'
+import { FOCUS_RING, fieldClass, primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { capitalized } from '../capitalized.ts'
 import { tintStyle } from '../tints.ts'
 import { subscribeCalendar, updateCalendar } from './calendar-actions.ts'
@@ -48,7 +49,7 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
   const [url, setUrl] = useState('')
   const [name, setName] = useState(calendar?.name ?? '')
   const [color, setColor] = useState(() => calendar?.color ?? unusedColor())
-  const [error, setError] = useState<string>()
+  const [error, setError] = useState<string | null>(null)
   const [saving, setSaving] = useState(false)
   const address = useRef<HTMLInputElement>(null)
   const hintId = useId()
@@ -65,7 +66,7 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
     if (saving) return
     try {
       if (hasUrl || !calendar) checkedUrl(url)
-      setError(undefined)
+      setError(null)
       setSaving(true)
       if (calendar) await updateCalendar({ id: calendar.id, name, color, ...(hasUrl && { url }) })
       else await subscribeCalendar({ url, name, color })
@@ -86,61 +87,60 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
           ? `${calendar.name} · ${calendar.host}`
           : 'Subscribe to a calendar by its address, such as one from Google Calendar.'
       }
-      className="w-[min(540px,92vw)]"
     >
-      <form onSubmit={(event) => void submit(event)} className="overflow-y-auto px-7 pb-6">
-        <fieldset disabled={saving} className="flex min-w-0 flex-col gap-4">
-          <SettingsField label={texts.address}>
-            <input
-              ref={address}
-              aria-describedby={hintId}
-              data-first-focus={calendar ? undefined : true}
-              value={url}
-              onChange={({ target }) => {
-                setUrl(target.value)
-                setError(undefined)
-              }}
-              placeholder={texts.placeholder}
-              maxLength={MAX_CALENDAR_URL_LENGTH}
-              autoComplete="off"
-              autoCapitalize="off"
-              spellCheck={false}
-              className={fieldClass}
-            />
-          </SettingsField>
-          <p id={hintId} className="-mt-2.5 text-muted text-xs">
-            {GOOGLE_SECRET_ADDRESS_HINT} Other calendars work too: use an address that ends in .ics, or a webcal://
-            link.
-          </p>
-          <SettingsField label="Name">
-            <input
-              value={name}
-              onChange={({ target }) => setName(target.value)}
-              placeholder={calendar?.name ?? 'Uses the calendar’s own name'}
-              maxLength={MAX_CALENDAR_NAME_LENGTH}
-              className={fieldClass}
-            />
-          </SettingsField>
-          <Swatches chosen={color} onChoose={setColor} />
-          <p className="text-muted text-xs">
-            Pelliwick keeps the address encrypted and only uses it to download the calendar. When you’re signed in to
-            your Pelliwick account, your calendars sync to your other devices. Subscribed calendars are read-only here
-            and update every 30 minutes.
-          </p>
-          {error && (
-            <p role="alert" className={errorNote}>
-              {error}
+      <form onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-col">
+        <div className="overflow-y-auto px-7">
+          <fieldset disabled={saving} className="flex min-w-0 flex-col gap-4">
+            <SettingsField label={texts.address}>
+              <input
+                ref={address}
+                aria-describedby={hintId}
+                data-first-focus={calendar ? undefined : true}
+                value={url}
+                onChange={({ target }) => {
+                  setUrl(target.value)
+                  setError(null)
+                }}
+                placeholder={texts.placeholder}
+                maxLength={MAX_CALENDAR_URL_LENGTH}
+                autoComplete="off"
+                autoCapitalize="off"
+                spellCheck={false}
+                className={fieldClass}
+              />
+            </SettingsField>
+            <p id={hintId} className="-mt-2.5 text-muted text-xs">
+              {GOOGLE_SECRET_ADDRESS_HINT} Other calendars work too: use an address that ends in .ics, or a webcal://
+              link.
             </p>
-          )}
+            <SettingsField label="Name">
+              <input
+                value={name}
+                onChange={({ target }) => setName(target.value)}
+                placeholder={calendar?.name ?? 'Uses the calendar’s own name'}
+                maxLength={MAX_CALENDAR_NAME_LENGTH}
+                className={fieldClass}
+              />
+            </SettingsField>
+            <Swatches chosen={color} onChoose={setColor} />
+            <p className="text-muted text-xs">
+              Pelliwick keeps the address encrypted and only uses it to download the calendar. When you’re signed in to
+              your Pelliwick account, your calendars sync to your other devices. Subscribed calendars are read-only here
+              and update every 30 minutes.
+            </p>
+          </fieldset>
+        </div>
+        <div className="flex flex-col gap-4 px-7 pt-4 pb-6">
+          <ErrorNote error={error} />
           <div className="flex justify-end gap-2">
-            <button type="button" onClick={onClose} className={secondaryButton}>
+            <button type="button" disabled={saving} onClick={onClose} className={secondaryButton}>
               Cancel
             </button>
-            <button type="submit" disabled={!calendar && !hasUrl} className={primaryButton}>
+            <button type="submit" disabled={saving || (!calendar && !hasUrl)} className={primaryButton}>
               {saving ? texts.busy : texts.submit}
             </button>
           </div>
-        </fieldset>
+        </div>
       </form>
     </Dialog>
   )

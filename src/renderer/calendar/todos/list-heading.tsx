@@ -1,6 +1,7 @@
+import { Segmented } from '../../kit/segmented.tsx'
 import { pillTinted } from '../../kit/styles.ts'
-import { Segments } from '../segments.tsx'
-import { Select } from '../select.tsx'
+import { optionsOf } from '../capitalized.ts'
+import { Select } from './select.tsx'
 import { TODO_LISTS, type TodoChoice } from './todo-listing.ts'
 import type { TodoFilter } from './todo-rules.ts'
 
@@ -30,15 +31,16 @@ export function ListHeading({ count, choice: { list, filter }, onChoose }: ListH
         <Select
           label="Filter schedules"
           options={FILTERS}
-          chosen={filter}
-          onChoose={(chosen) => onChoose({ list, filter: chosen })}
+          value={filter}
+          onChange={(chosen) => onChoose({ list, filter: chosen })}
           className={pillTinted}
         />
-        <Segments
+        <Segmented
+          small
           label="Schedule list"
-          choices={TODO_LISTS}
-          chosen={list}
-          onChoose={(chosen) => onChoose({ list: chosen, filter: 'all' })}
+          options={optionsOf(TODO_LISTS)}
+          value={list}
+          onChange={(chosen) => onChoose({ list: chosen, filter: 'all' })}
         />
       </div>
     </div>

@@ -9,11 +9,11 @@ import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import type { Todo } from '../../store/todo.ts'
 import { clockTime, dateKey } from '../calendar-days.ts'
-import { capitalized } from '../capitalized.ts'
-import { Select } from '../select.tsx'
+import { optionsOf } from '../capitalized.ts'
+import { Select } from './select.tsx'
 
 const MAX_TITLE_CHARS = 500
-const PRIORITIES = (['low', 'medium', 'high'] as const).map((value) => ({ value, label: capitalized(value) }))
+const PRIORITIES = optionsOf(['low', 'medium', 'high'])
 const NO_DUE = { date: '', time: '' }
 
 /** The to-do to edit, or when a new one is due. */
@@ -89,7 +89,7 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
             />
           </SettingsField>
           <SettingsField label="Priority">
-            <Select options={PRIORITIES} chosen={priority} onChoose={setPriority} className={fieldClass} />
+            <Select options={PRIORITIES} value={priority} onChange={setPriority} className={fieldClass} />
           </SettingsField>
         </div>
         <p className="text-muted text-xs">

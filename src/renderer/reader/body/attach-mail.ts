@@ -1,13 +1,19 @@
 import { getBridge } from '../../state/bridge.ts'
 import { useTheme } from '../../state/theme.ts'
+import { markAbsentImages } from './absent-images.ts'
+import { planDarkTheme } from './dark-theme.ts'
 import { retryFailedHttpImages } from './failed-images.ts'
 import { forwardKeydown } from './forward-keys.ts'
 import { parsedDocument, whenFrameParsed } from './frame-document.ts'
 import { markFrameFocus } from './frame-focus.ts'
 import { type FrameHeight, keepFrameHeight } from './frame-height.ts'
+import { addressOf } from './link-titles.ts'
 import { openLink } from './open-link.ts'
 import { markedAs, toggleQuotes } from './quote-toggle.ts'
 import { registerSelectionDocument } from './selection-documents.ts'
+
+const EMBEDDED = /^(?:data|blob):/i
+const REMOTE = /^https?:/i
 
 /** What each document was built from. After a new text the frame shows the old document for a while. */
 const sources = new WeakMap<Document, string>()
@@ -50,10 +56,21 @@ export function attachMail(frame: HTMLIFrameElement, source: string, allowRemote
 function serveDocument(frame: HTMLIFrameElement, document: Document, allowRemoteImages: boolean): () => void {
   const listening = new AbortController()
   const { signal } = listening
+  const canLoad = (address: string) => EMBEDDED.test(address) || (allowRemoteImages && REMOTE.test(address))
+  let plannedForDark = false
   const showTheme = () => {
-    document.documentElement.dataset.theme = useTheme.getState().theme
+    const { theme } = useTheme.getState()
+    const { dataset } = document.documentElement
+    if (theme === 'dark' && !plannedForDark) {
+      plannedForDark = true
+      // The plan goes by the mail's own colours. Nothing is painted meanwhile.
+      dataset.theme = 'light'
+      planDarkTheme(document, canLoad)
+    }
+    dataset.theme = theme
   }
   showTheme()
+  markAbsentImages(document, canLoad, signal)
   const height = keepFrameHeight(frame, document)
   markFrameFocus(frame, document, signal)
   const onClick = (event: MouseEvent) => handleClick(event, document, height)
@@ -95,5 +112,5 @@ function handleClick(event: MouseEvent, document: Document, height: FrameHeight)
 /** Links stand in text, in the areas of an image map and in drawings. */
 function linkAddress(target: Element): string | null {
   const link = target.closest('a, area')
-  return link?.getAttribute('href') ?? link?.getAttribute('xlink:href') ?? null
+  return link && addressOf(link)
 }

@@ -134,6 +134,49 @@ test('the theme changes the open mail without loading it again', async () => {
   expect(frameOf().contentDocument).toBe(mail)
 })
 
+const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkwBADs='
+const WORDS = 'Many words stand here. '.repeat(5)
+const onDarkPaper = (content: string) => `<body bgcolor="#101018">${content}</body>`
+
+test.each([
+  ['a mail on white paper', `${WORDS}<img id="photo" src="${PICTURE}">`, ['body', 'photo']],
+  ['a dark mail', onDarkPaper(`${WORDS}<b style="background:#fff">Buy</b><img src="${PICTURE}">`), []],
+  ['one that is dark by its style sheet', `<style>body{background:#000;color:#fff}</style>${WORDS}`, []],
+  [
+    'a white sheet on dark paper',
+    onDarkPaper(`<div id="sheet" style="background:#fff">${WORDS}<img id="photo" src="${PICTURE}"></div>Imprint`),
+    ['sheet', 'photo']
+  ],
+  [
+    'a background picture with a picture in it',
+    `<div id="hero" style="background:url(${PICTURE})">Hi<img src="${PICTURE}"></div>${WORDS}`,
+    ['body', 'hero']
+  ],
+  ['one behind most of the text', `<div style="background:url(${PICTURE})">${WORDS}</div>Imprint`, ['body']]
+])('what the dark theme turns of %s', async (_what, html, turned) => {
+  const mail = await show({ html })
+  useTheme.getState().toggle()
+  const filtered = [...mail.querySelectorAll('*')].filter((element) => getComputedStyle(element).filter !== 'none')
+  useTheme.getState().toggle()
+  expect(filtered.map(({ id, localName }) => id || localName)).toEqual(turned)
+})
+
+test('an image that isn’t there keeps its stated size and shows its words, without the browser’s icon', async () => {
+  const mail = await show({
+    html: '<img src="cid:late" alt="Logo" width="200" height="80"><img width="1200" height="600">'
+  })
+  const sizes = () => Array.from(mail.images, ({ offsetWidth, offsetHeight }) => [offsetWidth, offsetHeight])
+  await expect.poll(sizes).toEqual([
+    [200, 80],
+    [600, 300]
+  ])
+  const logo = mail.images[0] as HTMLImageElement
+  expect(getComputedStyle(logo).visibility).toBe('hidden')
+  expect(getComputedStyle(logo, '::before')).toMatchObject({ content: '"Logo"', visibility: 'visible' })
+  logo.src = PICTURE
+  await until(() => getComputedStyle(logo).visibility === 'visible')
+})
+
 test('links open outside, wherever they stand', async () => {
   const opened = vi.spyOn(getBridge().system, 'openExternal').mockResolvedValue()
   const mail = await show({

@@ -30,6 +30,16 @@ test.each([
     '<a href="//a.test/">A</a>',
     '<a href="//a.test/" target="_blank" rel="noopener noreferrer">A</a>'
   ],
+  [
+    'a link that lies about where it leads',
+    '<a href="https://bank.test:x@evil.test/" title="bank.test"><b title="bank.test">A</b></a>',
+    '<a href="https://bank.test:x@evil.test/" target="_blank" rel="noopener noreferrer" title="https://evil.test/"><b>A</b></a>'
+  ],
+  [
+    'the same in a drawing',
+    '<svg><a href="https://evil.test"><title>bank.test</title></a></svg>',
+    '<svg><a href="https://evil.test" target="_blank" rel="noopener noreferrer" title="https://evil.test/"><title>https://evil.test/</title></a></svg>'
+  ],
   ['a pixel in two spellings', '<p>A</p><img src="https://a.test/" width="1" style="height:1.0px">', '<p>A</p>'],
   [
     'an image one wide and two high',
@@ -68,9 +78,9 @@ test.each([
   expect(body(html)).toBe(expected)
 })
 
-test('a mail whose HTML is blank is shown as its text', () => {
+test.each([' \n', '<frameset>', '<script>a()</script>'])('a mail whose HTML is %j is shown as its text', (html) => {
   const options = { loadRemoteImages: false, theme: 'light' } as const
-  expect(buildMailDocument({ html: ' \n', text: 'A <b>', subject: '' }, options)).toContain(
+  expect(buildMailDocument({ html, text: 'A <b>', subject: '' }, options)).toContain(
     '<pre class="plain">A &lt;b&gt;</pre>'
   )
   expect(buildMailDocument({ html: '<b>A</b>', text: 'B', subject: '' }, options)).toMatch(/<b>A<\/b><\/body><\/html>$/)

@@ -2,7 +2,7 @@ import type { Theme } from '../../../bridge/system.ts'
 import { htmlToText } from '../../../shared/html-to-text.ts'
 import { isEndlessMarkup } from './endless-markup.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
-import { MAIL_STYLE } from './mail-style.ts'
+import { MAIL_STYLE, TURN_ATTRIBUTE, type Turn } from './mail-style.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
 import { isForwardedMail } from './quote-text.ts'
 
@@ -30,10 +30,10 @@ export function buildMailDocument(
 ): string {
   const isHtml = /\S/.test(html)
   const expanded = isForwardedMail(subject, isHtml ? html : text)
-  const body =
-    isHtml && !isEndlessMarkup(html)
-      ? sanitizedBody(html, expanded, inlineImages)
-      : plainTextWithFold(text || htmlToText(html), { expanded, render: linkifyText })
+  const markup = isHtml && !isEndlessMarkup(html) ? sanitizedBody(html, expanded, inlineImages) : ''
+  const body = /\S/.test(markup)
+    ? markup
+    : plainTextWithFold(text || htmlToText(html), { expanded, render: linkifyText })
   return [
     '<!doctype html>',
     `<html data-theme="${theme === 'dark' ? 'dark' : 'light'}" ${OWN_HEIGHT}>`,
@@ -44,7 +44,7 @@ export function buildMailDocument(
     '<base target="_blank">',
     `<style>${MAIL_STYLE}</style>`,
     '</head>',
-    `<body ${OWN_HEIGHT}>${body}</body>`,
+    `<body ${TURN_ATTRIBUTE}="${'over' satisfies Turn}" ${OWN_HEIGHT}>${body}</body>`,
     '</html>'
   ].join('')
 }

@@ -1,5 +1,6 @@
 import { normalizeCid, replaceCidLinks } from '../../../shared/cid-links.ts'
 import { foldQuotes } from './fold-quotes.ts'
+import { titleLinks } from './link-titles.ts'
 import { keepPaper } from './mail-paper.ts'
 import { sanitizeMail } from './sanitize-mail.ts'
 
@@ -12,9 +13,11 @@ const CID_SOURCE = /^\s*cid:/i
 const PIXEL_SIZE = /^\s*[01](?:\.0*)?\s*(?:px)?\s*$/i
 const COLOR_SCHEME_QUERY = /\(\s*prefers-color-scheme\s*:\s*(dark|light)\s*\)/gi
 
-/** A mail's own HTML as the body of a mail document. */
+/** A mail's own HTML as the body of a mail document; empty where nothing is left of it. */
 export function sanitizedBody(html: string, expandQuotes: boolean, inlineImages: InlineImages): string {
   const body = sanitizeMail(html)
+  if (!body) return ''
+  titleLinks(body)
   completeSchemeRelativeLinks(body)
   removeTrackingPixels(body)
   if (inlineImages.size > 0) resolveInlineImages(body, inlineImages)

@@ -2,6 +2,13 @@ import { QUOTE_STYLE } from './quote-toggle.ts'
 
 /** On the root while a mail is wider than the reader. */
 export const FIT_ATTRIBUTE = 'data-pelliwick-fit'
+/** On an image that isn't there. */
+export const ABSENT_ATTRIBUTE = 'data-pelliwick-absent'
+/** On what the dark theme turns over, and on what it turns back within that. */
+export const TURN_ATTRIBUTE = 'data-pelliwick-turn'
+export type Turn = 'over' | 'back'
+/** The colour that lay behind an element which is turned back. */
+export const GROUND_PROPERTY = '--pelliwick-ground'
 
 /**
  * Rules in :where() weigh nothing, so that every rule of the mail's own wins over them. Images shrink with the
@@ -21,6 +28,7 @@ body{color:#1d1d1f;font:15px/1.65 system-ui,-apple-system,"Segoe UI","Inter","Pi
 a{color:#007aff}
 table{max-width:100%}
 pre.plain{margin:0;font:inherit;white-space:pre-wrap;unicode-bidi:plaintext}
+pre.plain.endless{unicode-bidi:normal}
 blockquote{margin:4px 0 0;padding:0 0 0 14px;border-left:3px solid #d9d9de;color:#6e6e73}
 h1,h2,h3{line-height:1.35}
 h3{margin:1.3em 0 .5em;font-size:16px}
@@ -30,12 +38,26 @@ li::marker{color:#1d1d1f}
 p{margin:0 0 1em}
 `
 
-/** Turns a mail that was written for white paper, and turns its pictures back. */
-const DARK_STYLE = `
-:root[data-theme="dark"],:root[data-theme="dark"] body{background:transparent!important}
-:root[data-theme="dark"] body{filter:invert(1) hue-rotate(180deg) contrast(.83)}
-:root[data-theme="dark"] :is(img,video,svg,canvas){filter:invert(1) hue-rotate(180deg)}
-:root[data-theme="dark"] img{color:#e7e8eb}
+/**
+ * A browser draws a torn page beside the alternative text of an image that isn't there, and forgets its size. The
+ * icon can't be styled, so all of it is hidden and the text drawn again.
+ */
+const ABSENT_STYLE = `
+:where(img[${ABSENT_ATTRIBUTE}]){display:inline-block;position:relative;overflow:hidden}
+img[${ABSENT_ATTRIBUTE}]{visibility:hidden!important}
+img[${ABSENT_ATTRIBUTE}]::before{content:attr(alt);visibility:visible;position:absolute;inset:0}
 `
 
-export const MAIL_STYLE = BASE_STYLE + QUOTE_STYLE + DARK_STYLE
+const DARK = ':root[data-theme="dark"]'
+const OVER = `[${TURN_ATTRIBUTE}="over"]`
+const BACK = `[${TURN_ATTRIBUTE}="back"]`
+
+/** Turns what was written for white paper, and turns the pictures in it back, each once. */
+const DARK_STYLE = `
+${DARK}:has(>body${OVER}),${DARK} body${OVER}{background:transparent!important}
+${DARK} ${OVER}{filter:invert(1) hue-rotate(180deg) contrast(.83)}
+${DARK} ${OVER} :is(img,video,svg,canvas,${BACK}):not([${ABSENT_ATTRIBUTE}],${BACK} *,svg *){filter:invert(1) hue-rotate(180deg)}
+${DARK} ${BACK}[style*="${GROUND_PROPERTY}"]{background-color:var(${GROUND_PROPERTY})!important}
+`
+
+export const MAIL_STYLE = BASE_STYLE + ABSENT_STYLE + QUOTE_STYLE + DARK_STYLE

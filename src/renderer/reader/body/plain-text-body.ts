@@ -1,4 +1,5 @@
 import { escapeHtml } from '../../kit/html-text.ts'
+import { linkTitle } from './link-titles.ts'
 import { isAttribution } from './quote-text.ts'
 import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
 
@@ -6,6 +7,9 @@ import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
 const WEB_ADDRESS = /\bhttps?:\/\/[^\s<>"']+[^\s<>"'.,;:!?)\]]/gi
 /** An attribution that the sender's client broke before its last word. */
 const LONE_WORD = /^\s*\S{1,20}\s*[:：]\s*$/
+
+/** Finding the direction of each line takes the browser the square of its length: 15 seconds for two megabytes. */
+const MAX_LINE_CHARS = 20_000
 
 export interface PlainTextOptions {
   readonly expanded: boolean
@@ -16,15 +20,16 @@ export interface PlainTextOptions {
 /** A plain-text body as HTML, with the quote at its end folded. */
 export function plainTextWithFold(text: string, { expanded, render }: PlainTextOptions): string {
   const lines = text.replace(/\r\n?/g, '\n').split('\n')
+  const look = lines.some((line) => line.length > MAX_LINE_CHARS) ? 'plain endless' : 'plain'
   const start = plainQuoteStart(lines)
   const own = lines.slice(0, Math.max(0, start)).join('\n').trimEnd()
-  if (own === '') return `<pre class="plain">${render(lines.join('\n'))}</pre>`
+  if (own === '') return `<pre class="${look}">${render(lines.join('\n'))}</pre>`
   const quote = render(lines.slice(start).join('\n').trimEnd())
   const mark: UiMark = 'quote'
   return [
-    `<pre class="plain">${render(own)}</pre>`,
+    `<pre class="${look}">${render(own)}</pre>`,
     toggleMarkup(expanded),
-    `<pre class="plain" ${UI_ATTR}="${mark}"${expanded ? '' : ' hidden'}>${quote}</pre>`
+    `<pre class="${look}" ${UI_ATTR}="${mark}"${expanded ? '' : ' hidden'}>${quote}</pre>`
   ].join('')
 }
 
@@ -49,7 +54,8 @@ export function linkifyText(text: string): string {
   let position = 0
   for (const { 0: address, index } of text.matchAll(WEB_ADDRESS)) {
     const escaped = escapeHtml(address)
-    parts.push(escapeHtml(text.slice(position, index)), `<a href="${escaped}">${escaped}</a>`)
+    const title = escapeHtml(linkTitle(address))
+    parts.push(escapeHtml(text.slice(position, index)), `<a href="${escaped}" title="${title}">${escaped}</a>`)
     position = index + address.length
   }
   return [...parts, escapeHtml(text.slice(position))].join('')

@@ -148,9 +148,9 @@ test.each([
 
 test('web addresses become links, the punctuation after them does not', () => {
   expect(linkifyText('(see https://mail.test/?a=1&b="2").')).toBe(
-    '(see <a href="https://mail.test/?a=1&amp;b=">https://mail.test/?a=1&amp;b=</a>&quot;2&quot;).'
+    '(see <a href="https://mail.test/?a=1&amp;b=" title="https://mail.test/?a=1&amp;b=">https://mail.test/?a=1&amp;b=</a>&quot;2&quot;).'
   )
   expect(linkifyText('<b> https://mail.test/a). javascript:alert(1)')).toBe(
-    '&lt;b&gt; <a href="https://mail.test/a">https://mail.test/a</a>). javascript:alert(1)'
+    '&lt;b&gt; <a href="https://mail.test/a" title="https://mail.test/a">https://mail.test/a</a>). javascript:alert(1)'
   )
 })

@@ -1,12 +1,15 @@
 import createSanitizer, { type Config } from 'dompurify'
+import { ABSENT_ATTRIBUTE, TURN_ATTRIBUTE } from './mail-style.ts'
 import { UI_ATTR } from './quote-toggle.ts'
 
 const SETTINGS = {
   RETURN_DOM: true,
   // Some senders put their style sheets in the head; these have to come along.
   FORCE_BODY: true,
+  // The colour of the text, as old mail names it on its body.
+  ADD_ATTR: ['text'],
   FORBID_TAGS: ['form', 'input', 'button', 'textarea', 'select', 'meta', 'base', 'link'],
-  FORBID_ATTR: ['srcset', UI_ATTR]
+  FORBID_ATTR: ['srcset', UI_ATTR, TURN_ATTRIBUTE, ABSENT_ATTRIBUTE]
 } as const satisfies Config
 
 const STYLE_ELEMENT = /<style\b[\s\S]*?(?:<\/style|$)/gi
@@ -18,13 +21,11 @@ let sanitizer: ReturnType<typeof createSanitizer> | null = null
 
 /**
  * Mail as a tree in which nothing can run. The tree belongs to a document that no window shows: nothing in it
- * loads, so a tracking pixel can be taken out before it has told anyone.
+ * loads, so a tracking pixel can be taken out before it has told anyone. A frame set has no body, and gives none.
  */
-export function sanitizeMail(html: string): HTMLElement {
+export function sanitizeMail(html: string): HTMLElement | null {
   sanitizer ??= installHooks(createSanitizer(window))
-  const body = sanitizer.sanitize(unwrapStyleComments(html), SETTINGS)
-  if (!body) throw new Error('The mail could not be parsed.')
-  return body as HTMLElement
+  return (sanitizer.sanitize(unwrapStyleComments(html), SETTINGS) || null) as HTMLElement | null
 }
 
 function installHooks(purify: ReturnType<typeof createSanitizer>): ReturnType<typeof createSanitizer> {

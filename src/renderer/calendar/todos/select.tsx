@@ -4,23 +4,23 @@ interface SelectProps<Value extends string> {
   /** Where no label stands around it. */
   readonly label?: string
   readonly options: readonly { readonly value: Value; readonly label: string }[]
-  readonly chosen: Value
-  readonly onChoose: (value: Value) => void
+  readonly value: Value
+  readonly onChange: (value: Value) => void
   readonly className: string
 }
 
-export function Select<Value extends string>({ label, options, chosen, onChoose, className }: SelectProps<Value>) {
+export function Select<Value extends string>({ label, options, value, onChange, className }: SelectProps<Value>) {
   return (
     <span className="relative flex items-center">
       <select
         aria-label={label}
-        value={chosen}
-        onChange={({ target }) => onChoose(target.value as Value)}
+        value={value}
+        onChange={({ target }) => onChange(target.value as Value)}
         className={`appearance-none pr-8 ${className}`}
       >
-        {options.map(({ value, label }) => (
-          <option key={value} value={value} className="bg-surface">
-            {label}
+        {options.map((option) => (
+          <option key={option.value} value={option.value} className="bg-surface">
+            {option.label}
           </option>
         ))}
       </select>

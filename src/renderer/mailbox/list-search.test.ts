@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { makeMessage } from '../testing/make-message.ts'
+import { searchTest } from './list-search.ts'
+
+const toBo = { to: [{ name: 'Bo Ek', email: 'bo@x.test' }] }
+
+test.each([
+  ['résumé', { subject: 'My re\u0301sume\u0301' }, false, true],
+  ['RE\u0301SUME\u0301', { subject: 'My résumé' }, false, true],
+  ['bo ek', toBo, true, true],
+  ['bo ek', toBo, false, false],
+  ['a|b', { subject: 'a' }, false, false]
+])('"%s" in %j, outgoing %s: %s', (search, fields, outgoing, found) => {
+  expect(searchTest(search, outgoing)(makeMessage(fields))).toBe(found)
+})
