@@ -1,10 +1,9 @@
-import { singleFlightByKey } from '../../../shared/single-flight.ts'
 import { db } from '../../store/database.ts'
 import { INBOX, messageIdentity } from '../../store/mail-keys.ts'
 import type { MessageRow } from '../../store/message-row.ts'
-import { folderRowPages } from '../../store/row-pages.ts'
 import { slicesOf } from '../../store/slices.ts'
 import { inboxRows } from '../view-rows.ts'
+import { readFolder } from './read-folder.ts'
 import { joinResults, type MailSearch, type MailSearchResult, searchMail, termsOf } from './search-mail.ts'
 import { awaitFolderRoles, isSpamOrTrash } from './spam-or-trash.ts'
 
@@ -12,8 +11,6 @@ import { awaitFolderRoles, isSpamOrTrash } from './spam-or-trash.ts'
 const ROWS_IN_A_STEP = 1000
 /** So many are read in a few milliseconds. */
 const NEWEST_ROWS = 200
-
-type Folder = Parameters<typeof folderRowPages>[1]
 
 /**
  * Searches all stored mail, or one account's, outside Spam and Trash. A message that lies in several folders, as
@@ -66,7 +63,7 @@ async function* inboxesFirst(
   const stored = (await db.messages.orderBy('[accountId+folder]').uniqueKeys()) as unknown as [string, string][]
   const folders = stored
     .filter(([owner]) => accountId === undefined || owner === accountId)
-    .map(([owner, folder]): Folder => ({ accountId: owner, folder, ...(since !== undefined && { since }) }))
+    .map(([owner, folder]) => ({ accountId: owner, folder, ...(since !== undefined && { since }) }))
 
   const inbox = inboxRows.getSnapshot()
   if (inbox?.complete) yield* slicesOf(inbox.conversations.flat(), ROWS_IN_A_STEP)
@@ -75,10 +72,3 @@ async function* inboxesFirst(
     yield* await readFolder(folder)
   }
 }
-
-/** Reading costs far more than judging, so searches that run at once share it. */
-const readFolder = singleFlightByKey(async (folder: Folder) => {
-  const pages: (readonly MessageRow[])[] = []
-  for await (const page of folderRowPages(db, folder)) pages.push(page)
-  return pages
-}, JSON.stringify)
