@@ -5,8 +5,6 @@
 export const NOT_YET = [
   'view:dashboard',
   'view:replies',
-  'view:label',
-  'smart-labels',
   'assistant',
   'ai-writing',
   'translation',

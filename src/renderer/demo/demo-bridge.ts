@@ -8,6 +8,7 @@ import { createUnavailableAgents } from './demo-agents.ts'
 import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
+import { createDemoLabelDiscovery } from './demo-labels.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
 import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
@@ -33,7 +34,7 @@ export function createDemoBridge(): Bridge {
       ...aiAccount,
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
-      discoverLabels: notInPreview,
+      discoverLabels: createDemoLabelDiscovery(seedTime),
       ...DEMO_TEXT_TOOLS,
       draftReply: notInPreview,
       startDraft: notInPreview,
