@@ -5,7 +5,7 @@
 export const NOT_YET = [
   'view:dashboard',
   'view:replies',
-  'assistant',
+
   'ai-writing',
   'translation',
   'text-selection'

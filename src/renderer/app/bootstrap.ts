@@ -3,6 +3,7 @@ import { refreshAccounts } from '../accounts/refresh-accounts.ts'
 import { listenForAgentEvents, loadAgentState } from '../agents/agent-state.ts'
 import { serveAgentTools } from '../agents/serve-tools.ts'
 import { loadAiAccount } from '../ai-account/load-ai-account.ts'
+import { listenForAssistantEvents } from '../assistant/chats.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
@@ -36,6 +37,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
 
   // Listening comes before loading, so that nothing pushed meanwhile is lost.
   const stops = [
+    listenForAssistantEvents(),
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
     startAutoDigests(),

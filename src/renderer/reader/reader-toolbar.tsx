@@ -1,5 +1,6 @@
 import { Clock, Ellipsis, Maximize2, Minimize2, Tag, X } from 'lucide-react'
 import { useRef } from 'react'
+import { AssistantButton } from '../assistant/assistant-button.tsx'
 import { useCompose } from '../composer/compose-store.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
 import { IconButton } from '../kit/icon-button.tsx'
@@ -31,6 +32,7 @@ interface ReaderToolbarProps {
 /** What can be done with the open conversation. */
 export function ReaderToolbar({ message, replyTarget, onRemoved }: ReaderToolbarProps) {
   const bar = useRef<HTMLElement>(null)
+  const mailId = useUi(({ selectedMailId }) => selectedMailId)
   const isWide = useIsWide(bar, REPLY_ALL_MIN_WIDTH)
   return (
     <header
@@ -49,6 +51,7 @@ export function ReaderToolbar({ message, replyTarget, onRemoved }: ReaderToolbar
       >
         {message && <MoreItems message={message} onRemoved={onRemoved} />}
       </ToolbarMenu>
+      <AssistantButton mailId={mailId} className={`ml-auto ${hasWideBar() ? '' : 'size-9'}`} />
     </header>
   )
 }

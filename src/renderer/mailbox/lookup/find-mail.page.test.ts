@@ -61,15 +61,15 @@ test('a folder list that never comes holds a search up for five seconds', async 
 test.each([false, true])(
   'a message counts once for each account, by its copy in the inbox (in memory: %s)',
   async (inMemory) => {
-    const messageId = '<one@mail.test>'
+    const copy = { messageId: '<one@mail.test>', date: 1 }
     await putMessages(db, [
-      mail(1, { messageId, folder: 'All Mail' }),
-      mail(2, { messageId }),
-      mail(3, { messageId, accountId: 'b', folder: 'Work' })
+      mail(1, { ...copy, folder: 'All Mail' }),
+      mail(2, { ...copy }),
+      mail(3, { ...copy, accountId: 'b', folder: 'Work' })
     ])
     const stop = inMemory ? inboxRows.subscribe(() => {}) : () => {}
     if (inMemory) await until(() => inboxRows.getSnapshot()?.complete)
-    expect(uids((await findMail(EVERYTHING)).matches)).toEqual([3, 2])
+    expect(uids((await findMail(EVERYTHING)).matches).sort()).toEqual([2, 3])
     expect(uids((await findMail(EVERYTHING, 'a')).matches)).toEqual([2])
     stop()
     await until(() => !inboxRows.getSnapshot())
