@@ -7,8 +7,8 @@ export const NOT_YET = [
   'view:replies',
 
   'ai-writing',
-  'translation',
-  'text-selection'
+  
+  
 ] as const
 
 export type Unbuilt = (typeof NOT_YET)[number]

@@ -10,7 +10,7 @@ import { type FrameHeight, keepFrameHeight } from './frame-height.ts'
 import { addressOf } from './link-titles.ts'
 import { openLink } from './open-link.ts'
 import { markedAs, toggleQuotes } from './quote-toggle.ts'
-import { registerSelectionDocument } from './selection-documents.ts'
+import { registerSelectionDocument } from '../../state/selection-documents.ts'
 
 const EMBEDDED = /^(?:data|blob):/i
 const REMOTE = /^https?:/i
