@@ -2,6 +2,7 @@ import type { MailCategory } from '../shared/categorize.ts'
 import type { MailAddress } from '../shared/email-address.ts'
 import type { CalendarInvite } from '../shared/mail-message.ts'
 import type { AiKeyProvider, OwnKeyInput } from '../shared/own-key.ts'
+import type { ToolCall } from '../shared/tool-call.ts'
 
 export type { AiKeyProvider, OwnKeyInput }
 
@@ -271,10 +272,7 @@ export type DraftEvent =
   | { readonly requestId: string; readonly type: 'delta' | 'done'; readonly text: string }
   | { readonly requestId: string; readonly type: 'error'; readonly message: string }
 
-export interface ToolCall {
-  readonly name: string
-  readonly arguments: Readonly<Record<string, unknown>>
-}
+export type { ToolCall }
 
 export interface AssistantMail {
   readonly ref: string

@@ -7,7 +7,6 @@ export const NOT_YET = [
   'view:replies',
   'view:label',
   'smart-labels',
-  'assistant',
   'ai-writing',
   'translation',
   'text-selection'

@@ -25,3 +25,10 @@ const BLANKS = /[\s\u2800]+/g
 export function visibleText(text: string): string {
   return text.replace(INVISIBLE, '').replace(BLANKS, ' ')
 }
+
+/** How many characters at the end of a streaming text may yet become the tag. */
+export function partialTagLength(text: string, tag: string): number {
+  let length = tag.length - 1
+  while (length > 0 && !text.endsWith(tag.slice(0, length))) length--
+  return length
+}

@@ -3,7 +3,8 @@ import { NO_ARGUMENTS } from '../requests/arguments.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { ACCOUNT_PAYLOADS } from './account/account-payloads.ts'
 import type { AiService } from './ai-service.ts'
-import { register } from './register-request.ts'
+import { eventsTo, register } from './register-request.ts'
+import { assist } from './tasks/assistant.ts'
 import { serviceDigest } from './tasks/digest.ts'
 import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
 import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
@@ -33,5 +34,9 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
     ai.askedByUser(WRITING_SIGN_IN_MESSAGE, (client) => serviceEditText(client, request))
   )
   register(ipc, IPC.aiCancelDraft, TASK_PAYLOADS.cancelDraft, ([id]) => ai.drafts.cancel(id))
+  register(ipc, IPC.aiStartAssistant, TASK_PAYLOADS.startAssistant, ([request], page) => {
+    const emit = eventsTo(page, IPC.aiAssistantEvent, () => ai.assistantRuns.cancel(request.requestId))
+    void ai.assistantRuns.start(request.requestId, emit, (run) => assist(ai, request, run))
+  })
   register(ipc, IPC.aiCancelAssistant, TASK_PAYLOADS.cancelAssistant, ([id]) => ai.assistantRuns.cancel(id))
 }

@@ -8,7 +8,6 @@ function menuOf(platform: NodeJS.Platform, packaged = true) {
     platform,
     packaged,
     appName: 'Pelliwick',
-    coreOnly: false,
     send,
     openWebsite: () => {}
   })

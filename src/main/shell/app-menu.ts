@@ -21,8 +21,6 @@ interface AppMenuOptions {
   readonly platform: NodeJS.Platform
   readonly packaged: boolean
   readonly appName: string
-  /** Leaves the assistant out. */
-  readonly coreOnly: boolean
   readonly send: (command: AppCommand) => void
   readonly openWebsite: () => void
 }
@@ -31,7 +29,7 @@ const SEPARATOR: Item = { type: 'separator' }
 
 /** The menu bar of each system. Its items only send commands; the page carries them out as it does its own keys. */
 export function appMenuTemplate(options: AppMenuOptions): Item[] {
-  const { platform, packaged, appName, coreOnly, send, openWebsite } = options
+  const { platform, packaged, appName, send, openWebsite } = options
   const mac = platform === 'darwin'
 
   const item = (label: string, command: MenuCommand, key?: string): Item => ({
@@ -61,7 +59,7 @@ export function appMenuTemplate(options: AppMenuOptions): Item[] {
     label: title('View'),
     submenu: [
       toggle('Show or Hide Sidebar', { type: 'toggle-sidebar' }, '/'),
-      ...(coreOnly ? [] : [toggle('Show or Hide Pelliwick AI', { type: 'toggle-assistant' }, 'J')]),
+      toggle('Show or Hide Pelliwick AI', { type: 'toggle-assistant' }, 'J'),
       SEPARATOR,
       ...(packaged ? [] : DEVELOPER_ITEMS),
       { role: 'resetZoom' },

@@ -1,6 +1,5 @@
 import { app, type BrowserWindow, clipboard, Menu, shell } from 'electron'
 import type { AppCommand } from '../../bridge/system.ts'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { APP_WEBSITE } from '../../shared/product.ts'
 import { appMenuTemplate } from './app-menu.ts'
 import { contextMenuTemplate } from './context-menu-template.ts'
@@ -13,7 +12,6 @@ export function installApplicationMenu(send: (command: AppCommand) => void): voi
     platform: process.platform,
     packaged: app.isPackaged,
     appName: app.name,
-    coreOnly: !isBuilt('assistant'),
     send,
     openWebsite: () => void shell.openExternal(APP_WEBSITE).catch(() => {})
   })

@@ -1,3 +1,4 @@
+import { leaveChatsOfAccount } from '../assistant/chats.ts'
 import { removeSignature } from '../composer/signatures.ts'
 import { useApp } from '../state/app.ts'
 import { orphanedAccountIds, removeAccountData } from '../store/account-data.ts'
@@ -5,7 +6,7 @@ import { db } from '../store/database.ts'
 
 /** Deletes what the page still keeps of an account that is gone. */
 export async function forgetAccount(accountId: string): Promise<void> {
-  // An assistant chat that shows this account's mail has to be left first, once there is an assistant.
+  leaveChatsOfAccount(accountId)
   await removeSignature(accountId)
   await removeAccountData(db, accountId)
 }

@@ -4,7 +4,11 @@ import { SubscriptionPromptDialog } from '../ai-account/billing/subscription-pro
 import { MailboxSignInPrompt } from '../ai-account/sign-in/mailbox-sign-in-prompt.tsx'
 import { AiSignInDialog } from '../ai-account/sign-in/sign-in-dialog.tsx'
 import { useWelcome } from '../ai-account/sign-in/welcome.ts'
+
+import { AssistantPanel } from '../assistant/assistant-panel.tsx'
+
 import { TodoPane } from '../calendar/todo-pane.tsx'
+
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
@@ -15,6 +19,7 @@ import { MailError } from '../reader/mail-error.tsx'
 import { ReaderPane } from '../reader/reader-pane.tsx'
 import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
+import { hasAssistant } from './commands/assistant-keys.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
 import { keepKeyboardPlace } from './keep-keyboard-place.ts'
@@ -51,19 +56,21 @@ function Panes() {
   const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
   const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
   const readerOpen = useReaderOpen()
+  const assistantOpen = useUi(({ assistantOpen, view }) => assistantOpen && hasAssistant(view))
+  const hasRightPane = readerOpen || assistantOpen
   const frame = useRef<HTMLDivElement>(null)
   const fitsAll = useIsWide(
     frame,
     (collapsed ? RAIL_WIDTH : PANE_LIMITS.sidebar.min) + PANE_LIMITS.list.min + READER_MIN_WIDTH
   )
   // The smallest window has room for all panes, until its text is enlarged.
-  const expanded = readerOpen && (readerExpanded || !fitsAll)
+  const expanded = hasRightPane && (readerExpanded || !fitsAll)
   return (
     <div ref={frame} className="flex h-full">
       {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
       <main className="contents">
-        {!expanded && <MiddlePane fill={!readerOpen} />}
-        {readerOpen && <SafeReader />}
+        {!expanded && <MiddlePane fill={!hasRightPane} />}
+        {assistantOpen ? <AssistantPanel /> : readerOpen && <SafeReader />}
       </main>
     </div>
   )

@@ -1,4 +1,5 @@
 import { ChevronDown, Plus } from 'lucide-react'
+import { AssistantButton } from '../assistant/assistant-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
 import { SearchField } from '../kit/search-field.tsx'
 import { FOCUS_RING, pillPrimary } from '../kit/styles.ts'
@@ -50,6 +51,7 @@ export function TodoHeader({ list, onList, onAdd, search, onSearch, fill }: Todo
         <Plus aria-hidden size={16} />
         <span className="@max-[580px]:sr-only">New schedule</span>
       </button>
+      {fill && <AssistantButton />}
     </header>
   )
 }

@@ -12,28 +12,33 @@ interface ComposerOptions {
   readonly all?: boolean
 }
 
-/** Opens a draft, unless the user keeps the one being written. The mail must come with its body. */
+/** Opens a draft and answers whether it did: the user may keep the one being written. The mail must come with its body. */
 export async function openComposer(
   mode: ComposeMode,
   mail?: MailMessage,
   { all = false }: ComposerOptions = {}
-): Promise<void> {
+): Promise<boolean> {
   const { draft, setLayout } = useCompose.getState()
   const replies = { accounts: useApp.getState().accounts, all }
   // A double click on "Reply" asks for one reply.
-  if (draft && mail && mode === 'reply' && isUntouchedReply(draft, mail, replies)) return setLayout('docked')
-  if (!(await confirmDiscardCurrent())) return
+  if (draft && mail && mode === 'reply' && isUntouchedReply(draft, mail, replies)) {
+    setLayout('docked')
+    useUi.getState().setAssistantOpen(false)
+    return true
+  }
+  if (!(await confirmDiscardCurrent())) return false
   const { accounts } = useApp.getState()
   const accountId = mail?.accountId ?? accountInView()
   const account = accounts.find(({ id }) => id === accountId) ?? accounts[0]
   if (!account) {
     useUi.getState().pushToast({ message: 'Add an email account first.', tone: 'error' })
     useUi.getState().openSettings('accounts')
-    return
+    return false
   }
   if (!mail || mode === 'new') openDraft(createDraft(account.id))
   else if (mode === 'forward') openDraft(createForward(account.id, mail))
   else openDraft(createReply(account.id, mail, { accounts, all }))
+  return true
 }
 
 /** Whether the open draft may make way for another. */
@@ -50,6 +55,7 @@ export async function confirmDiscardCurrent(): Promise<boolean> {
 export function openDraft(draft: ComposeDraft): void {
   cancelAiDraft()
   useCompose.getState().open(draft)
+  useUi.getState().setAssistantOpen(false)
 }
 
 /** Closes the draft for good, without asking. */

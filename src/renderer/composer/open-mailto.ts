@@ -13,11 +13,8 @@ export interface MailtoFields {
 
 /** Opens a new draft that a link has filled in. */
 export async function openMailto({ to, cc, bcc, subject, body }: MailtoFields): Promise<void> {
-  const before = useCompose.getState().draft?.id
-  await openComposer('new')
-  const { draft, update, replaceBody } = useCompose.getState()
-  // The user kept what they were writing, or there is no account to write from.
-  if (!draft || draft.id === before) return
+  if (!(await openComposer('new'))) return
+  const { update, replaceBody } = useCompose.getState()
   update({ to, cc, bcc, subject, showCc: cc !== '', showBcc: bcc !== '' })
   if (body.trim() !== '') replaceBody(textToHtml(body), body)
 }

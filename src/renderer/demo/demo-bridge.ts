@@ -6,6 +6,7 @@ import { DEMO_AGENTS_MESSAGE } from '../agents/agent-state.ts'
 import { createDemoAccounts } from './demo-accounts.ts'
 import { createUnavailableAgents } from './demo-agents.ts'
 import { createDemoAiAccount } from './demo-ai-account.ts'
+import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
@@ -39,9 +40,7 @@ export function createDemoBridge(): Bridge {
       startDraft: notInPreview,
       cancelDraft: nothing,
       onDraftEvent: noEvents,
-      startAssistant: notInPreview,
-      cancelAssistant: nothing,
-      onAssistantEvent: noEvents
+      ...createDemoAssistant()
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
     sync: createDemoSync(aiAccount.getAccount),

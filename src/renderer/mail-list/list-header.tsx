@@ -1,4 +1,5 @@
 import { RotateCw } from 'lucide-react'
+import { AssistantButton } from '../assistant/assistant-button.tsx'
 import { refreshCalendarsWithMail } from '../calendar/subscriptions/refresh-feeds.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { SearchField } from '../kit/search-field.tsx'
@@ -24,6 +25,7 @@ export function ListHeader({ fill }: { readonly fill: boolean }) {
       <div className="ml-auto">
         <FilterPopover />
       </div>
+      {fill && <AssistantButton />}
     </header>
   )
 }

@@ -4,7 +4,7 @@ import { useCompose } from '../composer/compose-store.ts'
 import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
 import { useLabels } from '../insights/use-labels.ts'
-import { RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { READER_PLACE } from '../kit/pane-widths.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type Conversation, useConversation } from '../mailbox/use-conversation.ts'
 import { useUi } from '../state/ui.ts'
@@ -28,12 +28,7 @@ export function ReaderPane() {
   const replyTarget = conversation?.messages.at(-1)
   const covered = hasDraft && layout === 'expanded'
   return (
-    <section
-      aria-label="Reader"
-      // In a window enlarged so far that nothing else fits beside it, it takes what there is.
-      style={{ minWidth: `min(${READER_MIN_WIDTH}px, 100vw - ${RAIL_WIDTH}px)` }}
-      className="flex flex-1 flex-col"
-    >
+    <section aria-label="Reader" style={READER_PLACE} className="flex flex-1 flex-col">
       <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
         {conversation && (

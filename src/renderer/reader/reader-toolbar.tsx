@@ -1,6 +1,7 @@
 import { Clock, Ellipsis, Maximize2, Minimize2, Tag, X } from 'lucide-react'
 import { useRef } from 'react'
 import { isBuilt } from '../../shared/not-yet.ts'
+import { AssistantButton } from '../assistant/assistant-button.tsx'
 import { useCompose } from '../composer/compose-store.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
 import { IconButton } from '../kit/icon-button.tsx'
@@ -32,6 +33,7 @@ interface ReaderToolbarProps {
 /** What can be done with the open conversation. */
 export function ReaderToolbar({ message, replyTarget, onRemoved }: ReaderToolbarProps) {
   const bar = useRef<HTMLElement>(null)
+  const mailId = useUi(({ selectedMailId }) => selectedMailId)
   const isWide = useIsWide(bar, REPLY_ALL_MIN_WIDTH)
   return (
     <header
@@ -50,6 +52,7 @@ export function ReaderToolbar({ message, replyTarget, onRemoved }: ReaderToolbar
       >
         {message && <MoreItems message={message} onRemoved={onRemoved} />}
       </ToolbarMenu>
+      <AssistantButton mailId={mailId} className={`ml-auto ${hasWideBar() ? '' : 'size-9'}`} />
     </header>
   )
 }

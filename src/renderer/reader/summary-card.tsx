@@ -116,14 +116,19 @@ function SummaryText({ message: { html, text }, insight }: SummaryTextProps) {
           </li>
         ))}
       </ul>
-      {links.length > 0 && <SummaryLinks links={links} />}
+      {links.length > 0 && <SummaryLinks links={links} className="pl-5" />}
     </>
   )
 }
 
-function SummaryLinks({ links }: { readonly links: readonly SummaryLink[] }) {
+interface SummaryLinksProps {
+  readonly links: readonly SummaryLink[]
+  readonly className?: string
+}
+
+export function SummaryLinks({ links, className = '' }: SummaryLinksProps) {
   return (
-    <div className="flex flex-wrap gap-x-4 gap-y-1 pl-5">
+    <div className={`flex flex-wrap gap-x-4 gap-y-1 ${className}`}>
       {links.map(({ label, url }) => (
         <a
           key={url}

@@ -1,4 +1,3 @@
-import { isBuilt } from '../../shared/not-yet.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { KEYED_ACTIONS } from '../mail-actions/keys.ts'
 import { keysOf } from '../mail-actions/mail-action.ts'
@@ -48,7 +47,7 @@ const SHORTCUT_GROUPS: readonly ShortcutGroup[] = [
       shortcut('Close the message', ['Escape']),
       shortcut('Search mail', ['/']),
       shortcut('Show or hide the sidebar', ['Meta', '/']),
-      ...(isBuilt('assistant') ? [shortcut('Show or hide Pelliwick AI', ['Meta', 'j'])] : []),
+      shortcut('Show or hide Pelliwick AI', ['Meta', 'j']),
       shortcut('Show keyboard shortcuts', ['?'])
     ]
   },

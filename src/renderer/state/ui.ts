@@ -40,6 +40,8 @@ interface UiState {
   readonly sidebarCollapsed: boolean
   readonly expandedNav: readonly string[]
   readonly readerExpanded: boolean
+  /** The assistant's panel stands in the reader's place. */
+  readonly assistantOpen: boolean
   readonly paneWidths: PaneWidths
   readonly settings: { readonly open: boolean; readonly tab: SettingsTab; readonly accountId?: string }
   readonly addAccountOpen: boolean
@@ -70,6 +72,7 @@ interface UiActions {
   toggleNavExpanded(key: string): void
   expandNav(key: string): void
   toggleReaderExpanded(): void
+  setAssistantOpen(open: boolean): void
   setPaneWidth(pane: Pane, width: number): void
   openSettings(tab?: SettingsTab, accountId?: string): void
   closeSettings(): void
@@ -103,6 +106,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   sidebarCollapsed: true,
   expandedNav: [],
   readerExpanded: false,
+  assistantOpen: false,
   paneWidths: DEFAULT_PANE_WIDTHS,
   settings: { open: false, tab: 'accounts' },
   addAccountOpen: false,
@@ -156,6 +160,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   expandNav: (key) =>
     set(({ expandedNav }) => (expandedNav.includes(key) ? {} : { expandedNav: [...expandedNav, key] })),
   toggleReaderExpanded: () => set(({ readerExpanded }) => ({ readerExpanded: !readerExpanded })),
+  setAssistantOpen: (assistantOpen) => set({ assistantOpen }),
   setPaneWidth: (pane, width) =>
     set(({ paneWidths }) => {
       const clamped = clampPaneWidth(pane, width)

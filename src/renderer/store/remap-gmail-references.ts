@@ -1,6 +1,6 @@
 import { Dexie } from 'dexie'
 import type { MessageReference } from '../../bridge/mail.ts'
-import type { AssistantChat, ChatTurn } from './assistant-chat.ts'
+import type { AssistantChat, ChatMail, ChatTurn } from './assistant-chat.ts'
 import type { PelliwickDB } from './database.ts'
 import type { MessageRow } from './message-row.ts'
 import type { SavedDraft } from './saved-draft.ts'
@@ -73,19 +73,22 @@ function mailIdsOf({ mails, turns }: AssistantChat): string[] {
   return [...Object.values(mails), ...attached].map(({ mailId }) => mailId)
 }
 
-function remapChat(chat: AssistantChat, targetOf: (mailId: string) => MessageRow | undefined): AssistantChat {
+type TargetOf = (mailId: string) => MessageRow | undefined
+
+export function remapChat(chat: AssistantChat, targetOf: TargetOf): AssistantChat {
   const mails = Object.entries(chat.mails).map(([ref, mail]) => {
     return [ref, { ...mail, mailId: targetOf(mail.mailId)?.id ?? mail.mailId }] as const
   })
   const turns = chat.turns.map((turn): ChatTurn => {
     if (turn.role !== 'user') return turn
-    const attachments = turn.attachments.map((mail) => {
-      const target = targetOf(mail.mailId)
-      return target ? { ...mail, mailId: target.id, accountId: mail.accountId ?? target.accountId } : mail
-    })
-    return { ...turn, attachments }
+    return { ...turn, attachments: turn.attachments.map((mail) => remapChatMail(mail, targetOf)) }
   })
   return { ...chat, mails: Object.fromEntries(mails), turns }
+}
+
+export function remapChatMail<Mail extends ChatMail>(mail: Mail, targetOf: TargetOf): Mail {
+  const target = targetOf(mail.mailId)
+  return target ? { ...mail, mailId: target.id, accountId: mail.accountId ?? target.accountId } : mail
 }
 
 type DraftReferences = Pick<SavedDraft, 'accountId' | 'mode' | 'sourceMailId' | 'forwardOf' | 'gmailThreadId'>

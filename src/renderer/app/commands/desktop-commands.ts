@@ -1,5 +1,6 @@
 import type { AppCommand } from '../../../bridge/system.ts'
 import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
+import { closeAssistant } from '../../assistant/open-assistant.ts'
 import { refreshCalendarsWithMail } from '../../calendar/subscriptions/refresh-feeds.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
@@ -10,6 +11,7 @@ import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { refreshMail, refreshUnasked } from '../../sync/sync-folders.ts'
+import { toggleAssistantForOpenMail } from './assistant-keys.ts'
 import { focusSearch, runMailKey, takesMailKey } from './mail-keys.ts'
 import { isDialogOrMenuOpen } from './on-screen.ts'
 
@@ -37,7 +39,8 @@ const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
     void refreshCalendarsWithMail()
     return refreshMail()
   },
-  'toggle-sidebar': () => useUi.getState().toggleSidebar()
+  'toggle-sidebar': () => useUi.getState().toggleSidebar(),
+  'toggle-assistant': toggleAssistantForOpenMail
 }
 
 /** All that works under the welcome screen. */
@@ -87,6 +90,7 @@ async function openNotifiedMail(mailId: string): Promise<void> {
     return
   }
   closeSettings()
+  closeAssistant()
   if (view.kind !== 'inbox') setView({ kind: 'inbox' })
   selectMail(mailId)
 }

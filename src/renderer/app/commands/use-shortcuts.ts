@@ -5,6 +5,7 @@ import { closeMessage } from '../../state/close-message.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { isUndoable } from '../../state/toasts.ts'
 import { useUi } from '../../state/ui.ts'
+import { handleAssistantKey } from './assistant-keys.ts'
 import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
 import { isBlocked, isInDialog, isInMailList, isMailListShown, isTyping } from './on-screen.ts'
@@ -25,7 +26,7 @@ export function useShortcuts(): void {
 }
 
 function handleKey(event: KeyboardEvent): void {
-  if (event.defaultPrevented || handleSidebarKey(event)) return
+  if (event.defaultPrevented || handleSidebarKey(event) || handleAssistantKey(event)) return
   if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
   if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
     event.preventDefault()
@@ -83,7 +84,7 @@ function handleCheckKey({ key, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEve
     return true
   }
   if (selectedMailId === null) return false
-  if (key === 'Escape' && !useCompose.getState().draft) {
+  if (key === 'Escape' && !useCompose.getState().draft && !useUi.getState().assistantOpen) {
     closeMessage()
     return true
   }
