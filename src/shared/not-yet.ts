@@ -7,7 +7,6 @@ export const NOT_YET = [
   'view:replies',
   'view:label',
   'smart-labels',
-  'ai-writing',
   'translation',
   'text-selection'
 ] as const

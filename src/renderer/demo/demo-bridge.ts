@@ -9,6 +9,7 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
+import { createDemoDrafts } from './demo-drafts.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
 import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
@@ -37,9 +38,7 @@ export function createDemoBridge(): Bridge {
       discoverLabels: notInPreview,
       ...DEMO_TEXT_TOOLS,
       draftReply: notInPreview,
-      startDraft: notInPreview,
-      cancelDraft: nothing,
-      onDraftEvent: noEvents,
+      ...createDemoDrafts(),
       ...createDemoAssistant()
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
