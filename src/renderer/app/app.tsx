@@ -36,7 +36,7 @@ export function App({ loadingPrefs }: { readonly loadingPrefs: Promise<Prefs> })
           )}
         >
           <AppShell />
-<PageSelectionToolbar />
+          <PageSelectionToolbar />
         </ErrorBoundary>
       </TooltipProvider>
     </MotionConfig>

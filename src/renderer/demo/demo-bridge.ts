@@ -9,6 +9,7 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
+import { createDemoDrafts } from './demo-drafts.ts'
 import { createDemoLabelDiscovery } from './demo-labels.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { createDemoSync } from './demo-sync.ts'
@@ -38,9 +39,7 @@ export function createDemoBridge(): Bridge {
       discoverLabels: createDemoLabelDiscovery(seedTime),
       ...DEMO_TEXT_TOOLS,
       draftReply: notInPreview,
-      startDraft: notInPreview,
-      cancelDraft: nothing,
-      onDraftEvent: noEvents,
+      ...createDemoDrafts(),
       ...createDemoAssistant()
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),

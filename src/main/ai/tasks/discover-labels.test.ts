@@ -46,9 +46,9 @@ test('one mail backs a label where it is the whole sample, and shows the model n
   const half = '😀'.slice(0, 1)
   const only = {
     id: 'a',
-    subject: '４８３９２０ is your code',
+    subject: 'Your verification code',
     from: { name: `Ann ${half}`, email: 'ann@mail.test' },
-    text: `Card 4111 11\u200b11 1111 1111 ${half}`
+    text: `４８３９２０\nCard 4111 11\u200b11 1111 1111 ${half}`
   }
   expect((await discover([label('Codes', 1)], [only])).labels).toHaveLength(1)
   const sent = provider.model.calls.at(-1)?.user ?? ''

@@ -4,8 +4,9 @@ import { MAX_LABELS_PER_MAIL } from '../../../shared/ai-limits.ts'
 import { extractJsonObject } from '../json.ts'
 import { JSON_ANSWER } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
-import { ownText, prompt, promptJson, promptText } from '../prompt-text.ts'
+import { ownText, prompt, promptBody, promptJson, promptMailLine } from '../prompt-text.ts'
 import { serviceBadResponse, serviceFilterError, serviceTruncatedError } from '../service-errors.ts'
+import { withCodes } from '../text/mail-body.ts'
 
 const DISCOVERY_MAX_TOKENS = 4000
 const DISCOVERY_TEMPERATURE = 0.1
@@ -67,12 +68,15 @@ export async function serviceDiscoverLabels(
 function sampleMessage({ language, mails }: DiscoverLabelsRequest) {
   return promptJson({
     language: ownText(language, []),
-    emails: mails.map(({ subject, from: { name, email }, text }, index) => ({
-      number: index + 1,
-      subject: promptText(subject, []),
-      from: { ...(name !== undefined && { name: ownText(name, []) }), email: ownText(email, []) },
-      excerpt: promptText(text, [])
-    }))
+    emails: mails.map(({ subject, from: { name, email }, text }, index) => {
+      const words = withCodes({ text, truncated: false }, { subject })
+      return {
+        number: index + 1,
+        subject: promptMailLine(subject, words, []),
+        from: { ...(name !== undefined && { name: ownText(name, []) }), email: ownText(email, []) },
+        excerpt: promptBody(words, []).text
+      }
+    })
   })
 }
 
