@@ -75,6 +75,7 @@ function sourceOf(selected: string, around: string): SelectionSource | null {
 function blockText({ commonAncestorContainer }: Range): string {
   const element = elementOf(commonAncestorContainer)
   const block: Partial<HTMLElement> | null = element?.closest<HTMLElement>(BLOCKS) ?? element
+  // biome-ignore lint/performance/useDomNodeTextContent: the text as drawn is what is wanted.
   return block?.innerText ?? ''
 }
 
