@@ -78,6 +78,7 @@ function Panes() {
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {
   const kind = useUi(({ view }) => view.kind)
+  if (kind === 'dashboard') return <DashboardPane fill={fill} />
   return kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />
 }
 

@@ -30,15 +30,15 @@ export function SidebarRail() {
       <IconButton label="Compose (C)" size="lg" glass active onClick={() => void openComposer('new')}>
         <ComposeIcon size={20} />
       </IconButton>
-        <IconButton
-          label={onDashboard ? 'Back to Inbox' : 'Dashboard'}
-          size="lg"
-          glass
-          active={onDashboard}
-          onClick={() => setView({ kind: onDashboard ? 'inbox' : 'dashboard' })}
-        >
-          <LayoutDashboard size={19} strokeWidth={1.8} />
-        </IconButton>
+      <IconButton
+        label={onDashboard ? 'Back to Inbox' : 'Dashboard'}
+        size="lg"
+        glass
+        active={onDashboard}
+        onClick={() => setView({ kind: onDashboard ? 'inbox' : 'dashboard' })}
+      >
+        <LayoutDashboard size={19} strokeWidth={1.8} />
+      </IconButton>
       <div className="mt-auto flex flex-col gap-2">
         <ThemeToggle glass />
         <SettingsButton glass />

@@ -20,7 +20,7 @@ export function MailboxNav() {
   })
   return (
     <nav aria-label="Mailboxes" className="flex flex-col gap-0.5">
-        <SidebarItem {...item('dashboard')} icon={<LayoutDashboard size={20} strokeWidth={1.8} />} label="Dashboard" />
+      <SidebarItem {...item('dashboard')} icon={<LayoutDashboard size={20} strokeWidth={1.8} />} label="Dashboard" />
       <SidebarItem
         {...item('inbox')}
         icon={<InboxIcon active={view.kind === 'inbox'} />}

@@ -83,7 +83,9 @@ function DayBar({ point: { received, summarized }, scale, compact }: DayBarProps
             </span>
           )}
           <div className={`flex h-full flex-col justify-end overflow-hidden bg-accent-pale ${corners}`}>
-            {summarized > 0 && <div style={{ height: `${barLength(summarized, received, 12)}%` }} className="bg-accent" />}
+            {summarized > 0 && (
+              <div style={{ height: `${barLength(summarized, received, 12)}%` }} className="bg-accent" />
+            )}
           </div>
         </div>
       )}

@@ -36,7 +36,8 @@ function unread({ unreadPrimaryCount, unreadCount }: DashboardSnapshot): Attenti
   if (unreadPrimaryCount === 0) return undefined
   return {
     title: plural(unreadPrimaryCount, 'unread Primary conversation'),
-    subtitle: unreadCount > unreadPrimaryCount ? `${unreadCount} unread across all categories` : 'Waiting in your inbox',
+    subtitle:
+      unreadCount > unreadPrimaryCount ? `${unreadCount} unread across all categories` : 'Waiting in your inbox',
     action: 'Read',
     icon: Mail,
     tone: 'blue',

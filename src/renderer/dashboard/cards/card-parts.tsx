@@ -103,7 +103,13 @@ export function Bar({ length, color, label, className = 'block h-1.5' }: BarProp
 }
 
 /** The categories that have mail, side by side. */
-export function CategoryBar({ categories, thin }: { readonly categories: readonly CategoryStat[]; readonly thin?: true }) {
+export function CategoryBar({
+  categories,
+  thin
+}: {
+  readonly categories: readonly CategoryStat[]
+  readonly thin?: true
+}) {
   const filled = categories.filter(({ count }) => count > 0)
   return (
     <span

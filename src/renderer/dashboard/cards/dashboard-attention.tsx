@@ -49,7 +49,11 @@ function CheckInboxButton() {
   const checking = false as boolean
   return (
     <button type="button" disabled={checking} className={`-mx-2 text-[13px] ${quietButton}`} onClick={() => {}}>
-      {checking ? <LoaderCircle aria-hidden size={15} className="animate-spin" /> : <MailSearch aria-hidden size={15} />}
+      {checking ? (
+        <LoaderCircle aria-hidden size={15} className="animate-spin" />
+      ) : (
+        <MailSearch aria-hidden size={15} />
+      )}
       {checking ? 'Checking replies…' : 'Check inbox for replies'}
     </button>
   )

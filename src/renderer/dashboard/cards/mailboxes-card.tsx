@@ -88,7 +88,10 @@ interface SmallFigureProps {
 function SmallFigure({ icon: Icon, count, what, className }: SmallFigureProps) {
   if (count === 0) return null
   return (
-    <span title={`${count} ${what}`} className={`hidden items-center gap-1 text-muted text-xs tabular-nums ${className}`}>
+    <span
+      title={`${count} ${what}`}
+      className={`hidden items-center gap-1 text-muted text-xs tabular-nums ${className}`}
+    >
       <Icon aria-hidden size={13} />
       {count}
       <span className="sr-only"> {what}</span>

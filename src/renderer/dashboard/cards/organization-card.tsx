@@ -83,7 +83,13 @@ function CategoryButton({ stat }: { readonly stat: CategoryStat }) {
   )
 }
 
-function LabelButton({ label: { id, name, color, count }, most }: { readonly label: LabelStat; readonly most: number }) {
+function LabelButton({
+  label: { id, name, color, count },
+  most
+}: {
+  readonly label: LabelStat
+  readonly most: number
+}) {
   const { stroke } = LABEL_COLORS[color]
   return (
     <button
