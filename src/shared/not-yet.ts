@@ -3,7 +3,6 @@
  * Deleting a line switches one on, and the compiler then names every place that no longer needs to ask.
  */
 export const NOT_YET = [
-  'view:replies',
   'view:label',
   'smart-labels',
   'ai-writing',

@@ -10,6 +10,7 @@ import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
 import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
 
@@ -36,7 +37,7 @@ export function createDemoBridge(): Bridge {
       digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
       ...DEMO_TEXT_TOOLS,
-      draftReply: notInPreview,
+      draftReply: demoDraftReply,
       startDraft: notInPreview,
       cancelDraft: nothing,
       onDraftEvent: noEvents,
