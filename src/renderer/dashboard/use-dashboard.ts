@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { insightFacts } from '../insights/ai-summaries.ts'
 import { loadDashboardActivity } from '../insights/dashboard-activity.ts'
+import { loadReplySettings } from '../insights/reply-settings.ts'
 import { loadMissingFolderLists } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { useNow } from '../state/clock.ts'
@@ -26,7 +27,9 @@ export function useDashboard(range: DashboardRange): DashboardSnapshot | undefin
   const accounts = useApp(({ accounts }) => accounts)
   const now = useNow()
   const mail = orThrow(useCountedMail())
-  const records = orThrow(useLiveQuery('dashboard', () => readRecords().catch((error: unknown) => ({ error }))))
+  const records = orThrow<DashboardRecords>(
+    useLiveQuery('dashboard', () => readRecords().catch((error: unknown) => ({ error })))
+  )
 
   // They tell which folders hold sent mail, spam and trash.
   useEffect(() => loadMissingFolderLists(accounts.map(({ id }) => id)), [accounts])
@@ -55,7 +58,7 @@ async function readRecords(): Promise<DashboardRecords> {
     // A chat can hold megabytes; its index tells enough.
     db.assistantChats.orderBy('updatedAt').keys(),
     loadDashboardActivity(),
-    { settings: { enabled: false } }
+    loadReplySettings()
   ])
   return { labels, todos, replyDrafts, syncStates, chatTimes: chatTimes.map(Number), activity, replySettings: settings }
 }

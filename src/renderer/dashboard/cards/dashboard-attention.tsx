@@ -1,5 +1,7 @@
 import { Check, ChevronRight, LoaderCircle, MailSearch } from 'lucide-react'
+import { useReplyDrafts } from '../../insights/reply-status.ts'
 import { FOCUS_RING, quietButton } from '../../kit/styles.ts'
+import { checkInboxNow } from '../../reply-drafts/check-inbox.ts'
 import type { SnapshotProps } from '../figures/snapshot.ts'
 import { attentionItems } from './attention-items.ts'
 import { CARD, CardHeading, IconChip, TwoLines } from './card-parts.tsx'
@@ -46,9 +48,14 @@ export function DashboardAttention({ snapshot }: SnapshotProps) {
 }
 
 function CheckInboxButton() {
-  const checking = false as boolean
+  const checking = useReplyDrafts(({ checking }) => checking)
   return (
-    <button type="button" disabled={checking} className={`-mx-2 text-[13px] ${quietButton}`} onClick={() => {}}>
+    <button
+      type="button"
+      disabled={checking}
+      className={`-mx-2 text-[13px] ${quietButton}`}
+      onClick={() => void checkInboxNow()}
+    >
       {checking ? (
         <LoaderCircle aria-hidden size={15} className="animate-spin" />
       ) : (
