@@ -16,6 +16,7 @@ import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { PANE_LIMITS, RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { MailListPane } from '../mail-list/mail-list-pane.tsx'
+import { inboxRows } from '../mailbox/view-rows.ts'
 import { MailError } from '../reader/mail-error.tsx'
 import { ReaderPane } from '../reader/reader-pane.tsx'
 import { ReplyDraftsPane } from '../reply-drafts/pane/reply-drafts-pane.tsx'
@@ -60,6 +61,8 @@ function Panes() {
   const readerOpen = useReaderOpen()
   const assistantOpen = useUi(({ assistantOpen, view }) => assistantOpen && hasAssistant(view))
   const hasRightPane = readerOpen || assistantOpen
+  // Whatever is shown meanwhile, list and dashboard find the inbox in memory.
+  useEffect(() => inboxRows.subscribe(() => {}), [])
   const frame = useRef<HTMLDivElement>(null)
   const fitsAll = useIsWide(
     frame,

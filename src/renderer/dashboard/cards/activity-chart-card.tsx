@@ -23,13 +23,13 @@ export function ActivityChartCard({ snapshot }: SnapshotProps) {
       <div
         role="img"
         aria-label={`Daily mail activity over ${chartWindowLabel.toLowerCase()}, ${total} received`}
-        className={`flex flex-1 pt-4 ${compact ? 'gap-0.5' : '@min-[420px]:gap-1.5 gap-1'}`}
+        className={`flex flex-1 pt-4 ${compact ? '@min-[520px]:gap-1 gap-0.5' : '@min-[520px]:gap-2 gap-1'}`}
       >
         {points.map((point, index) => (
           <div key={point.dayStart} title={describeDay(point)} className="group flex min-w-0 flex-1 flex-col gap-1.5">
             <DayBar point={point} scale={peakDay?.count ?? 1} compact={compact} />
             <span
-              className={`flex h-4 whitespace-nowrap @max-[420px]:text-[10px] text-[11px] text-muted ${labelPlace(index, points.length)}`}
+              className={`flex h-4 whitespace-nowrap @max-[420px]:text-[9px] text-[11px] text-muted ${labelPlace(index, points.length)}`}
             >
               {shouldShowAxisLabel(index, points.length) && point.shortLabel}
             </span>
@@ -67,7 +67,7 @@ interface DayBarProps {
 }
 
 function DayBar({ point: { received, summarized }, scale, compact }: DayBarProps) {
-  const corners = compact ? 'rounded-[3px]' : 'rounded-md'
+  const corners = compact ? 'rounded-t-[3px] rounded-b-[1px]' : '@min-[420px]:rounded-t-md rounded-t-sm rounded-b-xs'
   return (
     <div className="relative min-h-[168px] flex-1 forced-color-adjust-none">
       {received === 0 ? (

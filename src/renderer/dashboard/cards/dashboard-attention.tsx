@@ -31,7 +31,7 @@ export function DashboardAttention({ snapshot }: SnapshotProps) {
               key={action}
               type="button"
               onClick={onClick}
-              className={`flex items-center gap-3 rounded-2xl bg-fill/60 p-3 text-left transition-colors hover:bg-fill ${FOCUS_RING}`}
+              className={`flex items-center gap-3 rounded-2xl bg-fill/60 p-3 text-left transition-colors odd:last:col-span-full hover:bg-fill ${FOCUS_RING}`}
             >
               <IconChip icon={icon} tone={tone} />
               <TwoLines title={title} subtitle={subtitle} />{' '}

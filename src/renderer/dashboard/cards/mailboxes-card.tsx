@@ -72,7 +72,7 @@ function MailboxButton({ mailbox, most, now }: MailboxButtonProps) {
         <SmallFigure icon={Reply} count={waitingReplies} what="AI replies waiting" className="@min-[620px]:flex" />
         <ChevronRight aria-hidden size={16} className="ml-auto text-faint" />
       </span>
-      <Bar length={barLength(received, most, 8)} color="var(--accent)" className="col-span-2 col-start-2 h-1" />
+      <Bar length={barLength(received, most, 8)} color="var(--accent)" className="col-span-2 col-start-2 h-[3px]" />
     </button>
   )
 }
