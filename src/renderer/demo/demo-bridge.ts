@@ -9,9 +9,9 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
-import { createDemoDrafts } from './demo-drafts.ts'
 import { createDemoLabelDiscovery } from './demo-labels.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
 import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
 
@@ -38,8 +38,10 @@ export function createDemoBridge(): Bridge {
       digest: createDemoDigest(seedTime),
       discoverLabels: createDemoLabelDiscovery(seedTime),
       ...DEMO_TEXT_TOOLS,
-      draftReply: notInPreview,
-      ...createDemoDrafts(),
+      draftReply: demoDraftReply,
+      startDraft: notInPreview,
+      cancelDraft: nothing,
+      onDraftEvent: noEvents,
       ...createDemoAssistant()
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),
