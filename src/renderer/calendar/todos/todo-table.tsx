@@ -1,4 +1,5 @@
 import { CheckCheck, Ellipsis, ListTodo } from 'lucide-react'
+import { memo } from 'react'
 import { setTodosDone } from '../../insights/todos.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../../kit/menu.tsx'
@@ -31,7 +32,7 @@ interface TodoTableProps {
   readonly onEdit: (todo: Todo) => void
 }
 
-export function TodoTable({
+export const TodoTable = memo(function TodoTable({
   sections,
   sources,
   selectedMailId,
@@ -86,7 +87,7 @@ export function TodoTable({
       </table>
     </div>
   )
-}
+})
 
 function SectionMenu({ section: { title, todos } }: { readonly section: TodoSection }) {
   const ids = todos.map(({ id }) => id)
