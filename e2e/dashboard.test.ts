@@ -38,6 +38,7 @@ test('the dashboard agrees with a Gmail mailbox, whichever of its labels were op
 
   await button(/^Show sidebar/).click()
   await button(/^Gmail/).click()
+  await button('Labels').click()
   await button('Work').click()
   await page.getByText('Offer', { exact: true }).waitFor()
   await button('Dashboard').click()
