@@ -20,11 +20,11 @@ test('the dashboard agrees with a Gmail mailbox, whichever of its labels were op
   const mailbox = gmail.mailbox(ME)
   const add = (subject: string, from: string, labels: readonly string[], receivedAt = Date.now()) => {
     const date = new Date(receivedAt).toUTCString()
-    const source = `From: ${from}\r\nSubject: ${subject}\r\nDate: ${date}\r\nMessage-ID: <${subject}@mail.test>\r\n\r\nHi`
-    mailbox.add(source, { labels, receivedAt })
+    const headers = [`From: ${from}`, `To: ${from === ME ? BEN : ME}`, `Subject: ${subject}`, `Date: ${date}`]
+    mailbox.add(`${headers.join('\r\n')}\r\n\r\nHi`, { labels, receivedAt })
   }
   const work = mailbox.createLabel('Work')
-  add('Lunch', BEN, ['INBOX', 'UNREAD', work])
+  add('Lunch', BEN, ['INBOX', work])
   add('Invoice', BEN, [work], Date.now() - 10 * 86_400_000)
   add('Offer', ME, ['SENT', work])
   add('Unfinished', ME, ['DRAFT', work])
@@ -46,8 +46,9 @@ test('the dashboard agrees with a Gmail mailbox, whichever of its labels were op
   await button('7 days').click()
   await button(/^1 Emails received 1 sent/).waitFor()
 
+  await page.getByText('All caught up').waitFor()
   add('Parking', BEN, ['INBOX', 'UNREAD'])
   await button('Refresh').click()
-  await button(/^2 unread Primary conversations/).click()
-  await expect.poll(() => page.getByTestId('mail-row').count()).toBe(2)
+  await button(/^1 unread Primary conversation/).click()
+  await expect.poll(() => page.getByTestId('mail-row').count()).toBe(1)
 })
