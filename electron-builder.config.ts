@@ -14,7 +14,8 @@ const configuration: Configuration = {
     { from: 'build/icon.png', to: 'app-icon.png' },
     { from: 'data/schools.LICENSE.txt', to: 'licenses/schools.txt' },
     { from: 'dist/renderer/licenses.md', to: 'licenses/page.md' },
-    { from: 'dist/main/licenses.md', to: 'licenses/main-process.md' }
+    { from: 'dist/main/licenses.md', to: 'licenses/main-process.md' },
+    { from: 'dist/parser/licenses.md', to: 'licenses/mail-parser.md' }
   ],
   extraMetadata: {
     homepage: APP_WEBSITE,

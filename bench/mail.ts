@@ -19,6 +19,9 @@ const TEXTS = [
   ['Tickets for the concert', 'I could get four seats in the second row. Shall I keep them? ']
 ] as const
 
+/** After so many, `makeMail` makes the same mails again, with other numbers. */
+export const MAIL_KINDS = 280
+
 /**
  * The mail with this number, always the same: talk and newsletters in several languages, every
  * fourth an answer, every tenth with a file.

@@ -3,8 +3,8 @@ import { resolve } from 'node:path'
 import { build, type InlineConfig } from 'vite'
 import manifest from '../package.json' with { type: 'json' }
 
-// Builds the three programs of the application into dist/: the page, the main process, and the script
-// that stands between them.
+// Builds the programs of the application into dist/: the page, the main process, the script that stands between
+// them, and what the threads run that parse mail.
 
 const root = resolve(import.meta.dirname, '..')
 
@@ -13,8 +13,8 @@ function fromEnvironment(name: string): string {
   return JSON.stringify(process.env[name] ?? '')
 }
 
-/** One CommonJS file with everything inside but the platform. */
-function nodeProgram(name: string, entry: string): InlineConfig {
+/** CommonJS with everything inside but the platform: one file, unless what it loads late is to lie beside it. */
+function nodeProgram(name: string, entry: string, { codeSplitting = false } = {}): InlineConfig {
   return {
     configFile: false,
     root,
@@ -37,7 +37,7 @@ function nodeProgram(name: string, entry: string): InlineConfig {
       license: { fileName: 'licenses.md' },
       rolldownOptions: {
         external: ['electron', ...builtinModules, /^node:/],
-        output: { format: 'cjs', entryFileNames: `${name}.cjs`, codeSplitting: false }
+        output: { format: 'cjs', entryFileNames: `${name}.cjs`, chunkFileNames: '[name].cjs', codeSplitting }
       }
     }
   }
@@ -45,6 +45,7 @@ function nodeProgram(name: string, entry: string): InlineConfig {
 
 await Promise.all([
   build({ configFile: `${root}/vite.config.ts`, logLevel: 'warn' }),
-  build(nodeProgram('main', 'src/main/main.ts')),
+  build(nodeProgram('main', 'src/main/main.ts', { codeSplitting: true })),
+  build(nodeProgram('parser', 'src/main/mail/parsing/parser.ts')),
   build(nodeProgram('bridge', 'src/bridge/expose.ts'))
 ])

@@ -26,7 +26,7 @@ const NAMES = [
   'smtp-mail.outlook.com',
   'autoconfig.thunderbird.net',
   '*.mail.yahoo.com',
-  '*.mit.edu'
+  '*.stanford.edu'
 ]
 
 /** Makes a certificate authority of our own and one certificate for all test servers. */

@@ -1,8 +1,8 @@
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { app, nativeImage, powerMonitor, protocol, session } from 'electron'
 import { APP_NAME, APP_WEBSITE } from '../shared/product.ts'
 import { SendsUnderWay } from './mail/sends-under-way.ts'
-import { registerServices, shutdownCleanup, userDataPath } from './services.ts'
 import { keepRequestsAnonymous } from './shell/anonymous-requests.ts'
 import { fileAddress } from './shell/file-address.ts'
 import { applyGpuFallback, countGpuCrash, type GpuCrashStore, gpuFallback } from './shell/gpu-crashes.ts'
@@ -15,7 +15,8 @@ import { installApplicationMenu } from './shell/menus.ts'
 import { createReloadGuard } from './shell/reload-guard.ts'
 import { watchResume } from './shell/resume-watcher.ts'
 import { clearAttachmentPreviews } from './shell/system-attachments.ts'
-import { createTrustedIpc, type PageAddress } from './shell/trusted-ipc.ts'
+import { createTrustedIpc, type PageAddress, type TrustedIpc } from './shell/trusted-ipc.ts'
+import { userDataPath } from './shell/user-data.ts'
 import { createAppWindows } from './shell/windows.ts'
 import { JsonStore } from './storage/json-store.ts'
 
@@ -41,7 +42,9 @@ app.on('child-process-gone', (_event, details) => countGpuCrash(details, gpuCras
 
 const reloads = createReloadGuard()
 const sends = new SendsUnderWay()
-const lifecycle = createWindowLifecycle({ platform: process.platform, app, sends, cleanup: shutdownCleanup })
+let stopServices: (() => Promise<void>) | undefined
+const cleanup = async () => stopServices?.()
+const lifecycle = createWindowLifecycle({ platform: process.platform, app, sends, cleanup })
 const openWindow = () => createWindow({ page: PAGE, headless: HEADLESS_WINDOW, lifecycle, reloads })
 const windows = createAppWindows(openWindow, HEADLESS_WINDOW, lifecycle.stay)
 
@@ -84,13 +87,32 @@ function start(): void {
   profile.protocol.handle(MEDIA_SCHEME, serveMailMedia)
 
   void clearAttachmentPreviews()
+  const registered = Promise.withResolvers<void>()
+  const ipc = createTrustedIpc(PAGE, registered.promise)
+  openWindow()
+  powerMonitor.on('shutdown', () => lifecycle.systemShutdown())
+  app.on('activate', (_event, hasVisibleWindows) => {
+    if (!hasVisibleWindows) windows.showMainWindow()
+  })
+
+  // Should they fail, the page hears that nothing answers, and says so.
+  void startServices(ipc)
+    .catch((error: unknown) => console.error('[app] could not start the services:', error))
+    .finally(registered.resolve)
+}
+
+/** The services and their libraries are most of the program. They load while the window's own process starts. */
+async function startServices(ipc: TrustedIpc): Promise<void> {
+  await nextTurn()
+  if (lifecycle.isQuitting()) return
+  const { registerServices, shutdownCleanup } = await import('./services.ts')
+  stopServices = shutdownCleanup
   const { mail, calendars, agents, updates } = registerServices({
-    ipc: createTrustedIpc(PAGE),
+    ipc,
     windows,
     sends,
     prepareForInstall: lifecycle.prepareForInstall
   })
-  openWindow()
   updates.start()
   void agents.start()
   calendars.sync.start()
@@ -103,9 +125,5 @@ function start(): void {
       updates.checkOnResume()
       void calendars.sync.run()
     }
-  })
-  powerMonitor.on('shutdown', () => lifecycle.systemShutdown())
-  app.on('activate', (_event, hasVisibleWindows) => {
-    if (!hasVisibleWindows) windows.showMainWindow()
   })
 }

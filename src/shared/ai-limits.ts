@@ -29,6 +29,8 @@ export const MAX_EXPLAIN_CONTEXT_CHARS = 2000
 
 /** Changes in one push of the account sync. */
 export const MAX_ACCOUNT_SYNC_CHANGES = 100
+/** The data of one of them, as JSON. */
+export const MAX_ACCOUNT_SYNC_ITEM_CHARS = 64 * 1024
 
 /** Mails attached to one question, and the text of each. */
 export const MAX_ASSISTANT_MAILS = 5
@@ -39,3 +41,8 @@ export const MAX_ASSISTANT_TOOL_NAME_CHARS = 64
 export const MAX_ASSISTANT_TOOL_ARGUMENTS_CHARS = 2000
 /** Turns of a chat that are sent with a question. */
 export const MAX_ASSISTANT_TURNS = 200
+
+/** What the user tells the AI about themselves, a reply that it drafts, and its reason for it. */
+export const MAX_REPLY_INSTRUCTIONS_CHARS = 1000
+export const MAX_REPLY_DRAFT_CHARS = 12_000
+export const MAX_REPLY_REASON_CHARS = 200

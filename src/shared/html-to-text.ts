@@ -163,7 +163,12 @@ export function makeSnippet(
     text !== '' && !isHtmlSource(text)
       ? normalizeWhitespace(text)
       : htmlToText(text || (body.html ?? '').slice(0, SNIPPET_SOURCE_LIMIT))
-  const line = source
+  return snippetOfText(source, maxLength)
+}
+
+/** The same of what `htmlToText` has made already. */
+export function snippetOfText(text: string, maxLength = SNIPPET_LENGTH): string {
+  const line = text
     .split('\n')
     .filter((each) => !each.startsWith('>'))
     .join(' ')

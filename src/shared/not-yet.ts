@@ -4,7 +4,6 @@
  */
 export const NOT_YET = [
   'view:dashboard',
-  'view:replies',
   'view:label',
   'smart-labels',
   'translation',

@@ -10,6 +10,7 @@ import { writeDraft } from './tasks/draft.ts'
 import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
 import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
+import { draftReply } from './tasks/reply.ts'
 import { TASK_PAYLOADS } from './tasks/task-payloads.ts'
 import { serviceTranslate, TRANSLATE_SIGN_IN_MESSAGE } from './tasks/translate.ts'
 
@@ -25,6 +26,7 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
       () => heuristicDigest(request)
     )
   )
+  register(ipc, IPC.aiDraftReply, TASK_PAYLOADS.draftReply, ([request]) => draftReply(ai, request))
   register(ipc, IPC.aiTranslate, TASK_PAYLOADS.translate, ([request]) =>
     ai.askedByUser(TRANSLATE_SIGN_IN_MESSAGE, (client) => serviceTranslate(client, request))
   )

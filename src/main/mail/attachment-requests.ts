@@ -7,8 +7,7 @@ import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { assertMessageReference } from './choose-transport.ts'
 import { MAX_ATTACHMENT_MESSAGE_BYTES } from './limits.ts'
 import { type MailServices, transportOf } from './mail-services.ts'
-import { extractAttachment } from './message/attachments.ts'
-import { readInlineContent } from './message/inline-content.ts'
+import { parsers } from './parsing/parser-pool.ts'
 import { register } from './register-request.ts'
 import { attachmentRequestSchema, inlineContentRequestSchema, requestIdSchema } from './request-schemas.ts'
 
@@ -19,7 +18,7 @@ export function registerAttachmentRequests(ipc: TrustedIpc, services: MailServic
   register(ipc, IPC.mailAttachment, z.tuple([attachmentRequestSchema]), async ([request], page) => {
     const { attachments } = services
     if (!attachments) throw new UserFacingError('Attachments can only be opened in the desktop app.')
-    const file = await extractAttachment(await downloadSource(services, request), request.attachmentId)
+    const file = await parsers.read('attachment', await downloadSource(services, request), request.attachmentId)
     if (request.action === 'preview') {
       await attachments.preview(file, page)
       return { status: 'previewed' }
@@ -33,7 +32,7 @@ export function registerAttachmentRequests(ipc: TrustedIpc, services: MailServic
     const download = new AbortController()
     if (requestId !== undefined) inlineDownloads.set(requestId, download)
     try {
-      return await readInlineContent(await downloadSource(services, request, download.signal), request)
+      return await parsers.read('inlineContent', await downloadSource(services, request, download.signal), request)
     } finally {
       // A later request may have taken the id over.
       if (requestId !== undefined && inlineDownloads.get(requestId) === download) inlineDownloads.delete(requestId)

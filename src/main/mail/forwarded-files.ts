@@ -3,7 +3,7 @@ import { isUserFacingError } from '../../shared/user-facing-error.ts'
 import { downloadSource } from './attachment-requests.ts'
 import { GONE_MESSAGE } from './failures.ts'
 import type { MailServices } from './mail-services.ts'
-import { extractAttachments } from './message/attachments.ts'
+import { parsers } from './parsing/parser-pool.ts'
 import { watchLine } from './watch-line.ts'
 
 /** Fetches the files that a forward takes along. Their ids are checksums, valid wherever the message lies. */
@@ -14,7 +14,7 @@ export async function forwardedFiles(
 ): Promise<OutgoingAttachment[]> {
   const account = services.accounts.get(forwarded.accountId)
   const source = await watchLine(services, account, onProgress, () => sourceOf(services, forwarded))
-  return extractAttachments(source, forwarded.attachmentIds)
+  return parsers.read('attachments', source, forwarded.attachmentIds)
 }
 
 /** The user may have moved the message since the forward was begun, which over IMAP costs it its number. */

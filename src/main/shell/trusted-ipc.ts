@@ -1,5 +1,5 @@
 import { type IpcMainInvokeEvent, ipcMain } from 'electron'
-import type { RequestChannel, Requests } from '../../bridge/channels.ts'
+import { IPC, type RequestChannel, type Requests } from '../../bridge/channels.ts'
 
 /** Where the application's own page comes from. */
 export interface PageAddress {
@@ -35,14 +35,26 @@ function isTrustedSender({ senderFrame }: RequestSender, page: PageAddress): boo
   return origin !== undefined && origin === URL.parse(page.devServer)?.origin
 }
 
-/** Every request of every service passes this check of who asks. */
-export function createTrustedIpc(page: PageAddress): TrustedIpc {
+/**
+ * Every request of every service passes this check of who asks. The page may ask before the services are there:
+ * what it asks waits until `registered` has settled.
+ */
+export function createTrustedIpc(page: PageAddress, registered: Promise<void>): TrustedIpc {
+  const handlers = new Map<string, (event: RequestSender, ...args: never) => unknown>()
+  for (const channel of Object.values(IPC)) {
+    ipcMain.handle(channel, async (event, ...args) => {
+      // At once: later the frame may be gone, or show something else.
+      if (!isTrustedSender(event, page)) throw new Error('Blocked a request from an untrusted page.')
+      await registered
+      const handler = handlers.get(channel)
+      if (!handler) throw new Error(`Nothing answers '${channel}'.`)
+      return handler(event, ...(args as never))
+    })
+  }
   return {
-    handle<Channel extends RequestChannel>(channel: Channel, handler: RequestHandler<Channel>) {
-      ipcMain.handle(channel, (event, ...args) => {
-        if (!isTrustedSender(event, page)) throw new Error('Blocked a request from an untrusted page.')
-        return handler(event, ...(args as Partial<Parameters<Requests[Channel]>>))
-      })
+    handle(channel, handler) {
+      if (handlers.has(channel)) throw new Error(`Something answers '${channel}' already.`)
+      handlers.set(channel, handler)
     }
   }
 }

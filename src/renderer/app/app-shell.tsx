@@ -17,6 +17,7 @@ import { useIsWide } from '../kit/use-is-wide.ts'
 import { MailListPane } from '../mail-list/mail-list-pane.tsx'
 import { MailError } from '../reader/mail-error.tsx'
 import { ReaderPane } from '../reader/reader-pane.tsx'
+import { ReplyDraftsPane } from '../reply-drafts/pane/reply-drafts-pane.tsx'
 import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
 import { hasAssistant } from './commands/assistant-keys.ts'
@@ -78,6 +79,7 @@ function Panes() {
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {
   const kind = useUi(({ view }) => view.kind)
+  if (kind === 'replies') return <ReplyDraftsPane />
   return kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />
 }
 

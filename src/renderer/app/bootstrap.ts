@@ -3,10 +3,12 @@ import { refreshAccounts } from '../accounts/refresh-accounts.ts'
 import { listenForAgentEvents, loadAgentState } from '../agents/agent-state.ts'
 import { serveAgentTools } from '../agents/serve-tools.ts'
 import { loadAiAccount } from '../ai-account/load-ai-account.ts'
+import { listenForAssistantEvents } from '../assistant/chats.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
 import { startAutoDigests } from '../insights/auto-digests.ts'
+import { startReplyDrafts } from '../reply-drafts/start-reply-drafts.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -36,6 +38,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
 
   // Listening comes before loading, so that nothing pushed meanwhile is lost.
   const stops = [
+    listenForAssistantEvents(),
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
     startAutoDigests(),
@@ -68,6 +71,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   setReady(true)
   stops.push(serveAgentTools())
   stops.push(startCalendarSync())
+  stops.push(startReplyDrafts())
 
   let stopped = false
   const syncing = startSyncing()

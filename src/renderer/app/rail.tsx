@@ -6,6 +6,7 @@ import { ComposeIcon } from '../kit/icons.tsx'
 import { RAIL_WIDTH } from '../kit/pane-widths.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import { useUi } from '../state/ui.ts'
+import { RepliesButton } from './sidebar/replies-button.tsx'
 import { SettingsButton } from './sidebar/settings-button.tsx'
 import { ThemeToggle } from './sidebar/theme-toggle.tsx'
 
@@ -42,6 +43,7 @@ export function SidebarRail() {
           <LayoutDashboard size={19} strokeWidth={1.8} />
         </IconButton>
       )}
+      <RepliesButton />
       <div className="mt-auto flex flex-col gap-2">
         <ThemeToggle glass />
         <SettingsButton glass />

@@ -11,6 +11,7 @@ import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
 import { createDemoDrafts } from './demo-drafts.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
 import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
 
@@ -37,8 +38,8 @@ export function createDemoBridge(): Bridge {
       digest: createDemoDigest(seedTime),
       discoverLabels: notInPreview,
       ...DEMO_TEXT_TOOLS,
-      draftReply: notInPreview,
       ...createDemoDrafts(),
+      draftReply: demoDraftReply,
       ...createDemoAssistant()
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),

@@ -1,5 +1,6 @@
 import { emailKey } from '../../shared/email-address.ts'
 import { db } from '../store/database.ts'
+import { isRecord } from './stored-values.ts'
 
 const DASHBOARD_ACTIVITY_KEY = 'dashboard-activity'
 const MAX_ACTIVITY_EVENTS = 2000
@@ -103,8 +104,4 @@ function incrementArchived(archived: ArchivedActivity, kind: ActivityKind): Arch
 
 function nonNegInt(value: unknown): number {
   return typeof value === 'number' && Number.isInteger(value) && value >= 0 ? value : 0
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

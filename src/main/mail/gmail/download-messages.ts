@@ -1,13 +1,11 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { GmailLabelUpdate, MailDateRange } from '../../../bridge/mail.ts'
 import { gmailFolderContains } from '../../../shared/gmail-labels.ts'
 import { MADE_UP_ID_HOST, makeGmailMailId } from '../../../shared/mail-ids.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
-import { deriveThreadId } from '../../../shared/thread-id.ts'
 import { isUserFacingError } from '../../../shared/user-facing-error.ts'
 import { MAX_MESSAGE_BYTES, MAX_PAGE_SIZE } from '../limits.ts'
-import { toMailMessage } from '../message/mail-message.ts'
-import { parseSource } from '../message/parse-source.ts'
+import { parsers } from '../parsing/parser-pool.ts'
+import { UnreadableMessage } from '../parsing/parser-thread.ts'
 import type { GmailMessage } from './api-schemas.ts'
 import { READ_UNITS } from './gmail-quota.ts'
 import type { GmailSession } from './gmail-session.ts'
@@ -154,11 +152,9 @@ async function download(
     const converted = await convert(session, folder, message, source)
     return isInRange(converted.date, dateRange) ? { bytes, message: converted } : { bytes }
   } catch (error) {
+    if (!(error instanceof UnreadableMessage)) throw error
     leaveOut(error)
     return { bytes }
-  } finally {
-    // Requests for other accounts, and the window itself, are served by the same thread.
-    await nextTurn()
   }
 }
 
@@ -176,8 +172,7 @@ async function convert(
 ): Promise<MailMessage> {
   const { id, threadId, labelIds } = message
   const receivedAt = receiptTime(message)
-  const parsed = await parseSource(source)
-  const converted = toMailMessage(parsed, {
+  const converted = await parsers.read('message', source, {
     accountId: account.id,
     folder,
     uid: 0,
@@ -185,13 +180,12 @@ async function convert(
     flags: [],
     selfEmail: account.email,
     gmailLabelIds: labelIds,
+    // The same in every folder.
+    fallbackMessageId: `<gmail-${id}@${MADE_UP_ID_HOST}>`,
     ...(receivedAt !== undefined && { internalDate: receivedAt })
   })
-  // Without an id of its own, the message gets one that is the same in every folder.
-  const madeUp = !parsed.messageId?.trim() && { messageId: `<gmail-${id}@${MADE_UP_ID_HOST}>` }
   return {
     ...converted,
-    ...(madeUp && { ...madeUp, threadId: deriveThreadId({ ...converted, ...madeUp }) }),
     id: makeGmailMailId(account.id, folder, id),
     flags: flagsFromLabels(labelIds),
     gmailMessageId: id,

@@ -1,5 +1,4 @@
-import { readableText } from '../message/mail-body.ts'
-import { parseSource } from '../message/parse-source.ts'
+import { parsers } from '../parsing/parser-pool.ts'
 import { fetchMessages } from './fetch-messages.ts'
 import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
 
@@ -58,7 +57,7 @@ export function arrivals(session: ImapSession, { path, after }: ArrivalMark): Pr
 
 async function decodedText(source: Buffer): Promise<string> {
   try {
-    return readableText(await parseSource(source))
+    return await parsers.read('text', source)
   } catch {
     return source.toString('utf8')
   }

@@ -1,12 +1,10 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { MAX_MESSAGE_BYTES } from '../limits.ts'
-import { toMailMessage } from '../message/mail-message.ts'
-import { parseSource } from '../message/parse-source.ts'
 import { fetchAlone } from './fetch-alone.ts'
 import { type MessageSource, streamSources } from './fetch-messages.ts'
 import type { FolderLine } from './folder-line.ts'
 import { isConnectionError, isRefusal } from './imap-errors.ts'
+import { ParsedMessages } from './parsed-messages.ts'
 
 const BATCH_SIZE = 50
 /** Servers answer upwards whatever the order asked: on the way down, a batch counts only once it is whole. */
@@ -24,9 +22,6 @@ export interface Download {
   readonly lastUid?: number
 }
 
-/** What has arrived, by UID; null for a message that was passed over. */
-type Arrived = Map<number, MailMessage | null>
-
 /**
  * Downloads in the given order until the budget is spent; at least one message, so that it gets on. When it
  * fails on the way, the unbroken beginning counts, and the next download goes on there.
@@ -36,9 +31,10 @@ export async function downloadMessages(
   pending: readonly DownloadItem[],
   budget: number
 ): Promise<Download> {
-  const arrived: Arrived = new Map()
+  const parsed = new ParsedMessages(line)
+  const arrived = parsed.done
   try {
-    await downloadBatches(line, pending, budget, arrived)
+    await downloadBatches(line, pending, budget, parsed).finally(() => parsed.settled())
   } catch (error) {
     if (!pending[0] || !arrived.has(pending[0].uid)) throw error
   }
@@ -55,16 +51,19 @@ async function downloadBatches(
   line: FolderLine,
   pending: readonly DownloadItem[],
   budget: number,
-  arrived: Arrived
+  parsed: ParsedMessages
 ): Promise<void> {
   let spent = 0
-  while (arrived.size < pending.length && spent < budget) {
-    const items = pending.slice(arrived.size, arrived.size + BATCH_SIZE)
-    const fitting = nextBatch(items, budget - spent, arrived.size === 0)
+  for (let next = 0; next < pending.length && spent < budget; ) {
+    const fitting = nextBatch(pending.slice(next, next + BATCH_SIZE), budget - spent, next === 0)
     if (fitting.length === 0) return
-    spent += await downloadBatch(line, nextBatch(fitting, BATCH_BYTES, true), arrived)
+    const batch = nextBatch(fitting, BATCH_BYTES, true)
+    spent += await downloadBatch(line, batch, parsed)
+    next += batch.length
+    if (!line.hasBroken) continue
     // On a bad line the user gets to see what is there before the rest is waited for.
-    if (line.hasBroken && arrived.values().some((message) => message !== null)) return
+    await parsed.settled()
+    if (parsed.done.values().some((message) => message !== null)) return
   }
 }
 
@@ -87,23 +86,23 @@ function reportedSize(item: DownloadItem): number {
   return isOversized(item) ? 0 : (item.size ?? 0)
 }
 
-/**
- * Parses each message as it comes, while the server looks out the next: no more than one is held in memory.
- * Answers what the batch takes from the budget.
- */
-async function downloadBatch(line: FolderLine, batch: readonly DownloadItem[], arrived: Arrived): Promise<number> {
+/** Answers what the batch takes from the budget, as soon as it has come: the next is fetched while it is parsed. */
+async function downloadBatch(
+  line: FolderLine,
+  batch: readonly DownloadItem[],
+  parsed: ParsedMessages
+): Promise<number> {
   for (const { uid, size } of batch.filter(isOversized)) {
     console.warn(`[imap] skipping uid ${uid} in "${line.path}": ${size} bytes exceeds the 40 MB limit`)
-    arrived.set(uid, null)
+    parsed.passOver(uid)
   }
   const missing = new Set(batch.filter((item) => !isOversized(item)).map(({ uid }) => uid))
   let received = 0
   const take = async (uid: number, item: MessageSource | undefined) => {
     if (!missing.delete(uid)) return
     received += item?.source?.byteLength ?? 0
-    arrived.set(uid, item ? await parseMessage(line, item) : null)
-    // Requests for other accounts, and the window itself, are served by the same thread.
-    await nextTurn()
+    if (item) await parsed.add(item)
+    else parsed.passOver(uid)
   }
   while (missing.size > 0) {
     const client = await line.open()
@@ -120,28 +119,4 @@ async function downloadBatch(line: FolderLine, batch: readonly DownloadItem[], a
     received,
     batch.reduce((total, item) => total + reportedSize(item), 0)
   )
-}
-
-/** A message that can't be read must not keep the rest of its folder from arriving: it is passed over. */
-async function parseMessage(
-  { session: { account }, path, uidValidity }: FolderLine,
-  { uid, source, flags, internalDate }: MessageSource
-): Promise<MailMessage | null> {
-  try {
-    if (!source) throw new Error('the server has no source for it')
-    if (source.byteLength > MAX_MESSAGE_BYTES) throw new Error('it is larger than the server said')
-    return toMailMessage(await parseSource(source), {
-      accountId: account.id,
-      folder: path,
-      uid,
-      uidValidity,
-      flags,
-      selfEmail: account.email,
-      ...(internalDate !== undefined && { internalDate: new Date(internalDate).getTime() })
-    })
-  } catch (error) {
-    const reason = error instanceof Error ? error.message : 'unknown error'
-    console.warn(`[imap] could not parse uid ${uid} in "${path}": ${reason}`)
-    return null
-  }
 }

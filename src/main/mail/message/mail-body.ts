@@ -14,6 +14,10 @@ export function toMailBody({ html, text, attachments }: ParsedMessage): MailBody
 }
 
 /** The message's words for rules that look for some: its text, or else the beginning of its HTML as text. */
-export function readableText({ html, text }: ParsedMessage): string {
-  return /\S/.test(text) ? text : htmlToText(html.slice(0, READABLE_HTML_CHARS))
+export function readableText(message: ParsedMessage): string {
+  return hasText(message) ? message.text : htmlToText(message.html.slice(0, READABLE_HTML_CHARS))
+}
+
+export function hasText({ text }: ParsedMessage): boolean {
+  return /\S/.test(text)
 }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { categorize } from '../../../shared/categorize.ts'
-import { makeSnippet } from '../../../shared/html-to-text.ts'
+import { makeSnippet, snippetOfText } from '../../../shared/html-to-text.ts'
 import { MADE_UP_ID_HOST, makeMailId } from '../../../shared/mail-ids.ts'
 import { MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
@@ -10,7 +10,7 @@ import { attachmentEntries } from './attachments.ts'
 import { bulkMarks } from './bulk-marks.ts'
 import { toMailFlags } from './flags.ts'
 import { findInvite } from './invitation.ts'
-import { readableText, toMailBody } from './mail-body.ts'
+import { hasText, readableText, toMailBody } from './mail-body.ts'
 import type { ParsedMessage } from './parse-source.ts'
 import { rawHeader } from './raw-header.ts'
 
@@ -21,12 +21,14 @@ export interface MessageContext {
   readonly uid: number
   readonly uidValidity: number
   /** The names of its IMAP flags. */
-  readonly flags: Iterable<string>
+  readonly flags: readonly string[]
   /** The account's address, by which an invitation names the user. */
   readonly selfEmail: string
   /** When the server received it, in epoch milliseconds. */
   readonly internalDate?: number
   readonly gmailLabelIds?: readonly string[]
+  /** For a message without an id of its own; otherwise one is made of its contents. */
+  readonly fallbackMessageId?: string
 }
 
 const MAX_STORED_REFERENCES = 100
@@ -37,13 +39,14 @@ const MAX_DATE_LEAD_MS = 24 * 60 * 60_000
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
   const { accountId, folder, uid, uidValidity, selfEmail, gmailLabelIds } = context
   const id = makeMailId(accountId, folder, uidValidity, uid)
-  const messageId = message.messageId || madeUpMessageId(message)
+  const messageId = message.messageId || context.fallbackMessageId || madeUpMessageId(message)
   const inReplyTo = firstMessageId(message.inReplyTo)
   const references = trimReferences(message.references, MAX_STORED_REFERENCES)
 
   const { subject, to, cc, replyTo } = message
   const from = message.from[0] ?? { email: '' }
   const body = toMailBody(message)
+  const text = readableText(message)
   const calendar = findInvite(message, selfEmail)
   const hasListUnsubscribe = rawHeader(message, 'List-Unsubscribe') !== undefined
   const bulk = bulkMarks(message)
@@ -66,8 +69,7 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
     replyTo,
     date: sentAt(message, receivedAt ?? Date.now()),
     ...(receivedAt !== undefined && { receivedAt }),
-    // Not the body's own HTML: an image written into its beginning would leave no room for words.
-    snippet: makeSnippet(message),
+    snippet: hasText(message) ? makeSnippet(message) : snippetOfText(text),
     ...body,
     flags: toMailFlags(context.flags),
     category: categorize({
@@ -75,7 +77,7 @@ export function toMailMessage(message: ParsedMessage, context: MessageContext): 
       subject,
       to,
       cc,
-      text: readableText(message),
+      text,
       hasListUnsubscribe,
       hasCalendarInvite: calendar !== undefined,
       ...(bulk && { bulk }),

@@ -61,15 +61,15 @@ test('a folder list that never comes holds a search up for five seconds', async 
 test.each([false, true])(
   'a message counts once for each account, by its copy in the inbox (in memory: %s)',
   async (inMemory) => {
-    const messageId = '<one@mail.test>'
+    const copy = { messageId: '<one@mail.test>', date: 1 }
     await putMessages(db, [
-      mail(1, { messageId, folder: 'All Mail' }),
-      mail(2, { messageId }),
-      mail(3, { messageId, accountId: 'b', folder: 'Work' })
+      mail(1, { ...copy, folder: 'All Mail' }),
+      mail(2, { ...copy }),
+      mail(3, { ...copy, accountId: 'b', folder: 'Work' })
     ])
     const stop = inMemory ? inboxRows.subscribe(() => {}) : () => {}
     if (inMemory) await until(() => inboxRows.getSnapshot()?.complete)
-    expect(uids((await findMail(EVERYTHING)).matches)).toEqual([3, 2])
+    expect(uids((await findMail(EVERYTHING)).matches).sort()).toEqual([2, 3])
     expect(uids((await findMail(EVERYTHING, 'a')).matches)).toEqual([2])
     stop()
     await until(() => !inboxRows.getSnapshot())
@@ -87,4 +87,8 @@ test('steps add up: whole matches anywhere push out those with some of the words
   expect(await find('green', 'tea', 'pot')).toEqual({ total: 1202, partial: true, uids: [1, 1209] })
   expect(uids(await latestMatching('GREEN', 5))).toEqual([2, 1])
   expect(await latestMatching('green pot', 5)).toEqual([])
+
+  const { messageId, date } = mail(1209)
+  await putMessages(db, [mail(5, { folder: 'Work', messageId, date }), mail(1300, { folder: 'Papierkorb' })])
+  expect(uids(await latestMatching('', 2))).toEqual([1209, 1208])
 })

@@ -1,0 +1,71 @@
+import type { MailMessage } from '../../../shared/mail-message.ts'
+import { MAX_MESSAGE_BYTES } from '../limits.ts'
+import { parsers } from '../parsing/parser-pool.ts'
+import { UnreadableMessage } from '../parsing/parser-thread.ts'
+import type { MessageSource } from './fetch-messages.ts'
+import type { FolderLine } from './folder-line.ts'
+
+/** The download waits when it is this far ahead of the parsers. */
+const MAX_UNPARSED_BYTES = 8 * 1024 * 1024
+
+/** The messages of one download, which are parsed while the next ones come. */
+export class ParsedMessages {
+  /** By UID; null for a message that was passed over. */
+  readonly done = new Map<number, MailMessage | null>()
+  private readonly line: FolderLine
+  private readonly parsing: Promise<void>[] = []
+  private unparsedBytes = 0
+  private failure: { readonly error: unknown } | undefined
+
+  constructor(line: FolderLine) {
+    this.line = line
+  }
+
+  passOver(uid: number): void {
+    this.done.set(uid, null)
+  }
+
+  /** Resolves when there is room for another. */
+  async add(item: MessageSource): Promise<void> {
+    const bytes = item.source?.byteLength ?? 0
+    this.unparsedBytes += bytes
+    this.parsing.push(
+      this.parse(item).finally(() => {
+        this.unparsedBytes -= bytes
+      })
+    )
+    if (this.unparsedBytes > MAX_UNPARSED_BYTES) await Promise.all(this.parsing)
+  }
+
+  /** Waits for all that were added. Fails when one could not be parsed through no fault of its own. */
+  async settled(): Promise<void> {
+    await Promise.all(this.parsing)
+    if (this.failure) throw this.failure.error
+  }
+
+  /** A message that can't be read must not keep the rest of its folder from arriving: it is passed over. */
+  private async parse({ uid, source, flags, internalDate }: MessageSource): Promise<void> {
+    const { session, path, uidValidity } = this.line
+    try {
+      if (!source) throw new UnreadableMessage('the server has no source for it')
+      if (source.byteLength > MAX_MESSAGE_BYTES) throw new UnreadableMessage('it is larger than the server said')
+      const message = await parsers.read('message', source, {
+        accountId: session.account.id,
+        folder: path,
+        uid,
+        uidValidity,
+        flags: [...flags],
+        selfEmail: session.account.email,
+        ...(internalDate !== undefined && { internalDate: new Date(internalDate).getTime() })
+      })
+      this.done.set(uid, message)
+    } catch (error) {
+      if (error instanceof UnreadableMessage) {
+        console.warn(`[imap] could not parse uid ${uid} in "${path}": ${error.message}`)
+        this.passOver(uid)
+      } else {
+        this.failure ??= { error }
+      }
+    }
+  }
+}
