@@ -80,7 +80,7 @@ async function instruct(words: string): Promise<void> {
 test('a draft that was asked for without an account is written after the sign-in', async () => {
   const { page } = program
   await page.getByTestId('mail-row').click()
-  await shown('Lunch on Friday?')
+  await page.frameLocator('iframe').getByText('Lunch on Friday?').waitFor()
   await press('r')
   await control('Writing Style').click()
   await page.getByText('Respectful and traditional').click()

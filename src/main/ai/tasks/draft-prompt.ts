@@ -10,6 +10,7 @@ import {
   promptBody,
   promptLine,
   promptLines,
+  promptMailLine,
   truncationNote
 } from '../prompt-text.ts'
 import { rawBody } from '../text/mail-body.ts'
@@ -89,13 +90,14 @@ function signOffLine(name: string): PromptText {
 }
 
 function mailBlock({ from, date, subject, text }: NonNullable<DraftRequest['original']>): PromptPart {
-  const body = promptBody(rawBody({ text }), DRAFT_TAGS)
+  const words = rawBody({ subject, text })
+  const body = promptBody(words, DRAFT_TAGS)
   return {
     ...body,
     text: promptLines(
       prompt`From: ${promptLine(formatAddress(from), DRAFT_TAGS)}`,
       prompt`Date: ${formatLocalDateTime(date)}`,
-      prompt`Subject: ${promptLine(subject.trim() || '(no subject)', DRAFT_TAGS)}`,
+      prompt`Subject: ${promptMailLine(subject.trim() || '(no subject)', words, DRAFT_TAGS)}`,
       '',
       body.text
     )
