@@ -144,6 +144,24 @@ test('a line that breaks or an answer that is cut leaves the text and its histor
   await bodyReads('Liebe Ann,', 'ja, gern.')
 })
 
+test('a long draft keeps its end in view, and the user writes on there', async () => {
+  const rest = pauseAfter(`${'A line.\n\n'.repeat(60)}The end`)
+  await instruct('at length')
+  const end = body().getByText('The end')
+  const isInView = () =>
+    end.evaluate((line) => {
+      const { x, y, height } = line.getBoundingClientRect()
+      return line.contains(document.elementFromPoint(x + 1, y + height / 2))
+    })
+  await expect.poll(isInView, PATIENTLY).toBe(true)
+  rest.resolve('.')
+  await instruction().waitFor()
+  await press('!')
+  await expect.poll(() => end.innerText(), PATIENTLY).toBe('The end.!')
+  await press('Control+z', 'Control+z')
+  await bodyReads('Liebe Ann,', 'ja, gern.')
+})
+
 test('two quick submits are one run, and a page that ends in its middle has kept the user’s text', async () => {
   pauseAfter('Never finished')
   await instruction().fill('once')
