@@ -6,7 +6,7 @@ import type { AiService } from './ai-service.ts'
 import { eventsTo, register } from './register-request.ts'
 import { assist } from './tasks/assistant.ts'
 import { serviceDigest } from './tasks/digest.ts'
-import { writeDraft } from './tasks/draft.ts'
+import { serviceDiscoverLabels } from './tasks/discover-labels.ts'
 import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
 import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
@@ -26,6 +26,11 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
       () => heuristicDigest(request)
     )
   )
+  register(ipc, IPC.aiDiscoverLabels, TASK_PAYLOADS.discoverLabels, ([request]) =>
+    ai.askedByUser('Sign in to Pelliwick AI to organize your mailbox.', (client) =>
+      serviceDiscoverLabels(client, request)
+    )
+  )
   register(ipc, IPC.aiDraftReply, TASK_PAYLOADS.draftReply, ([request]) => draftReply(ai, request))
   register(ipc, IPC.aiTranslate, TASK_PAYLOADS.translate, ([request]) =>
     ai.askedByUser(TRANSLATE_SIGN_IN_MESSAGE, (client) => serviceTranslate(client, request))
@@ -36,10 +41,6 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
   register(ipc, IPC.aiEditText, TASK_PAYLOADS.editText, ([request]) =>
     ai.askedByUser(WRITING_SIGN_IN_MESSAGE, (client) => serviceEditText(client, request))
   )
-  register(ipc, IPC.aiStartDraft, TASK_PAYLOADS.startDraft, ([request], page) => {
-    const emit = eventsTo(page, IPC.aiDraftEvent, () => ai.drafts.cancel(request.requestId))
-    void ai.drafts.start(request.requestId, emit, (run) => writeDraft(ai, request, run))
-  })
   register(ipc, IPC.aiCancelDraft, TASK_PAYLOADS.cancelDraft, ([id]) => ai.drafts.cancel(id))
   register(ipc, IPC.aiStartAssistant, TASK_PAYLOADS.startAssistant, ([request], page) => {
     const emit = eventsTo(page, IPC.aiAssistantEvent, () => ai.assistantRuns.cancel(request.requestId))

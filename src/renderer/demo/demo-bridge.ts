@@ -9,7 +9,7 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
-import { createDemoDrafts } from './demo-drafts.ts'
+import { createDemoLabelDiscovery } from './demo-labels.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
@@ -19,9 +19,6 @@ declare const __APP_VERSION__: string
 
 const nothing = async (): Promise<void> => {}
 const noEvents = () => () => {}
-const notInPreview = async (): Promise<never> => {
-  throw new Error('Open the Pelliwick desktop app to use this. This browser preview uses demo mail.')
-}
 
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
@@ -36,7 +33,7 @@ export function createDemoBridge(): Bridge {
       ...aiAccount,
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
-      discoverLabels: notInPreview,
+      discoverLabels: createDemoLabelDiscovery(seedTime),
       ...DEMO_TEXT_TOOLS,
       ...createDemoDrafts(),
       draftReply: demoDraftReply,
