@@ -13,6 +13,7 @@ import { type InboxActivity, recentInboxActivity, recentMessages } from './inbox
 import { hasCategoryTabs, listTest, rowSources } from './list-view.ts'
 import { computeCounts, type MailCounts } from './mail-counts.ts'
 import {
+  beginningOfList,
   buildMailList,
   buildMailListInSteps,
   CONVERSATIONS_AT_ONCE,
@@ -37,7 +38,7 @@ export function useMailList(
 ): readonly ListRow[] | undefined {
   const snapshot = useRows(rowSources(view, folders))
   const now = useNow()
-  const place = useMemo(() => ({ view, tab, filter, folders }), [view, tab, filter, folders])
+  const place = useMemo(() => ({ view, tab, filter }), [view, tab, filter])
   const lists = useMemo(
     () => listTest(view, tab, search, now, { filter, selfEmails, folders, outgoing }),
     [view, tab, search, now, filter, selfEmails, folders, outgoing]
@@ -47,7 +48,7 @@ export function useMailList(
 
   const current = snapshot && nextListing(latest.current, { place, lists, snapshot })
   if (current) latest.current = current
-  const waiting = !current
+  const waiting = !current || current.onlyBeginning === true
   useEffect(() => {
     if (!snapshot || !waiting) return
     return buildMailListInSteps(snapshot, lists, (model) => {
@@ -63,19 +64,25 @@ interface Listing {
   readonly place: object
   readonly lists: RowTest
   readonly model: MailListModel
+  readonly onlyBeginning?: true
 }
 
 /**
- * The list at once, where that is quick or the user has just gone there. Otherwise nothing: the list may follow
- * typing, or mail that comes in bulk, a little later, but the window waits for neither.
+ * The list at once where that is quick, and at least its beginning where the user has just gone there. Otherwise
+ * nothing: the list may follow typing, or mail that comes in bulk, a little later, but the window waits for neither.
  */
 function nextListing(
   latest: Listing | null,
   { place, lists, snapshot }: Omit<Listing, 'model'> & { readonly snapshot: LiveRowsSnapshot }
 ): Listing | undefined {
-  const followed = latest?.lists === lists ? followMailList(latest.model, snapshot, lists) : undefined
+  const follows = latest?.lists === lists && !latest.onlyBeginning
+  const followed = follows ? followMailList(latest.model, snapshot, lists) : undefined
   if (followed) return { place, lists, model: followed }
-  if (latest?.place === place && snapshot.conversations.length > CONVERSATIONS_AT_ONCE) return undefined
+  if (snapshot.conversations.length > CONVERSATIONS_AT_ONCE) {
+    if (latest?.place === place) return undefined
+    const rows = beginningOfList(snapshot, lists)
+    if (rows) return { place, lists, model: { rows, snapshot }, onlyBeginning: true }
+  }
   return { place, lists, model: buildMailList(snapshot, lists) }
 }
 
