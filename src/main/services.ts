@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { app, autoUpdater, clipboard, shell } from 'electron'
 import { IPC } from '../bridge/channels.ts'
 import { registerSyncIpc } from './account-sync/sync-requests.ts'
@@ -19,6 +18,7 @@ import { attachmentActions, clearAttachmentPreviews } from './shell/system-attac
 import { systemCipher } from './shell/system-cipher.ts'
 import { registerSystemIpc } from './shell/system-requests.ts'
 import type { TrustedIpc } from './shell/trusted-ipc.ts'
+import { userDataPath } from './shell/user-data.ts'
 import { type AppWindows, sendToAllWindows } from './shell/windows.ts'
 import { JsonStore } from './storage/json-store.ts'
 import { SecretStore } from './storage/secret-store.ts'
@@ -26,8 +26,6 @@ import { detectUpdateSupport, resolveUpdateUrl } from './updates/update-feed.ts'
 import { registerUpdateIpc } from './updates/update-requests.ts'
 import { UpdateService } from './updates/update-service.ts'
 import { createUpdaterDriver } from './updates/updater-driver.ts'
-
-export const userDataPath = (name: string): string => join(app.getPath('userData'), name)
 
 /** What the services need of the program around them. */
 interface Surroundings {

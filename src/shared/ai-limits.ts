@@ -17,6 +17,9 @@ export const AI_MAIL_LIMITS = {
 /** The smart labels that a digest chooses from. */
 export const AI_LABEL_LIMITS = { count: 200, id: 200, name: 200, description: 2000 } as const
 
+/** The smart labels that the AI puts on one mail. */
+export const MAX_LABELS_PER_MAIL = 2
+
 /** Mails in one label discovery, and the text of each. */
 export const MAX_LABEL_SAMPLE_MAILS = 120
 export const MAX_LABEL_SAMPLE_TEXT = 800
@@ -29,6 +32,8 @@ export const MAX_EXPLAIN_CONTEXT_CHARS = 2000
 
 /** Changes in one push of the account sync. */
 export const MAX_ACCOUNT_SYNC_CHANGES = 100
+/** The data of one of them, as JSON. */
+export const MAX_ACCOUNT_SYNC_ITEM_CHARS = 64 * 1024
 
 /** Mails attached to one question, and the text of each. */
 export const MAX_ASSISTANT_MAILS = 5
@@ -39,3 +44,8 @@ export const MAX_ASSISTANT_TOOL_NAME_CHARS = 64
 export const MAX_ASSISTANT_TOOL_ARGUMENTS_CHARS = 2000
 /** Turns of a chat that are sent with a question. */
 export const MAX_ASSISTANT_TURNS = 200
+
+/** What the user tells the AI about themselves, a reply that it drafts, and its reason for it. */
+export const MAX_REPLY_INSTRUCTIONS_CHARS = 1000
+export const MAX_REPLY_DRAFT_CHARS = 12_000
+export const MAX_REPLY_REASON_CHARS = 200

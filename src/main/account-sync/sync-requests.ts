@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
 import type { SyncFailure } from '../../bridge/sync.ts'
-import { MAX_ACCOUNT_SYNC_CHANGES } from '../../shared/ai-limits.ts'
+import { MAX_ACCOUNT_SYNC_CHANGES, MAX_ACCOUNT_SYNC_ITEM_CHARS } from '../../shared/ai-limits.ts'
 import { GENERIC_ERROR } from '../requests/describe-error.ts'
 import { requestDoor } from '../requests/request-door.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
@@ -9,14 +9,12 @@ import { accountOf, type SyncAccess } from './sync-access.ts'
 import { SYNC_KEY, SyncClient } from './sync-client.ts'
 import { SyncError } from './sync-error.ts'
 
-const MAX_ITEM_CHARS = 64 * 1024
-
 /** Not the calendars: their items hold the feed addresses, which the page must not see. */
 const kindSchema = z.literal('reply-drafts')
 const keySchema = z.string().regex(SYNC_KEY)
 const dataSchema = z
   .record(z.string(), z.unknown())
-  .refine((data) => jsonLength(data) <= MAX_ITEM_CHARS, 'the item is too large')
+  .refine((data) => jsonLength(data) <= MAX_ACCOUNT_SYNC_ITEM_CHARS, 'the item is too large')
 const changesSchema = z
   .array(
     z.union([

@@ -6,9 +6,11 @@ import type { AiService } from './ai-service.ts'
 import { eventsTo, register } from './register-request.ts'
 import { assist } from './tasks/assistant.ts'
 import { serviceDigest } from './tasks/digest.ts'
+import { serviceDiscoverLabels } from './tasks/discover-labels.ts'
 import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
 import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
+import { draftReply } from './tasks/reply.ts'
 import { TASK_PAYLOADS } from './tasks/task-payloads.ts'
 import { serviceTranslate, TRANSLATE_SIGN_IN_MESSAGE } from './tasks/translate.ts'
 
@@ -24,6 +26,12 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
       () => heuristicDigest(request)
     )
   )
+  register(ipc, IPC.aiDiscoverLabels, TASK_PAYLOADS.discoverLabels, ([request]) =>
+    ai.askedByUser('Sign in to Pelliwick AI to organize your mailbox.', (client) =>
+      serviceDiscoverLabels(client, request)
+    )
+  )
+  register(ipc, IPC.aiDraftReply, TASK_PAYLOADS.draftReply, ([request]) => draftReply(ai, request))
   register(ipc, IPC.aiTranslate, TASK_PAYLOADS.translate, ([request]) =>
     ai.askedByUser(TRANSLATE_SIGN_IN_MESSAGE, (client) => serviceTranslate(client, request))
   )

@@ -1,11 +1,11 @@
 import { LayoutDashboard, PanelLeftOpen } from 'lucide-react'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { ComposeIcon } from '../kit/icons.tsx'
 import { RAIL_WIDTH } from '../kit/pane-widths.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import { useUi } from '../state/ui.ts'
+import { RepliesButton } from './sidebar/replies-button.tsx'
 import { SettingsButton } from './sidebar/settings-button.tsx'
 import { ThemeToggle } from './sidebar/theme-toggle.tsx'
 
@@ -31,17 +31,16 @@ export function SidebarRail() {
       <IconButton label="Compose (C)" size="lg" glass active onClick={() => void openComposer('new')}>
         <ComposeIcon size={20} />
       </IconButton>
-      {isBuilt('view:dashboard') && (
-        <IconButton
-          label={onDashboard ? 'Back to Inbox' : 'Dashboard'}
-          size="lg"
-          glass
-          active={onDashboard}
-          onClick={() => setView({ kind: onDashboard ? 'inbox' : 'dashboard' })}
-        >
-          <LayoutDashboard size={19} strokeWidth={1.8} />
-        </IconButton>
-      )}
+      <IconButton
+        label={onDashboard ? 'Back to Inbox' : 'Dashboard'}
+        size="lg"
+        glass
+        active={onDashboard}
+        onClick={() => setView({ kind: onDashboard ? 'inbox' : 'dashboard' })}
+      >
+        <LayoutDashboard size={19} strokeWidth={1.8} />
+      </IconButton>
+      <RepliesButton />
       <div className="mt-auto flex flex-col gap-2">
         <ThemeToggle glass />
         <SettingsButton glass />

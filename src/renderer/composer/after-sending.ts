@@ -1,5 +1,6 @@
 import { recordAiReplySent, recordReplyDraftSent } from '../insights/dashboard-activity.ts'
 import { removeReplyDraft, removeReplyDraftFor } from '../insights/reply-queue.ts'
+import { useReplyDrafts } from '../insights/reply-status.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
@@ -30,7 +31,9 @@ export function listenForRefusedCopies(): () => void {
 
 /** Comes before all else: a reply that has left must never be offered again. */
 export async function leaveReplyQueue({ replyDraftId }: ComposeDraft): Promise<void> {
-  if (replyDraftId !== undefined) await removeReplyDraft(replyDraftId).catch(logFailure)
+  if (replyDraftId === undefined) return
+  useReplyDrafts.getState().markSent(replyDraftId)
+  await removeReplyDraft(replyDraftId).catch(logFailure)
 }
 
 /** What a sent message changes elsewhere. */

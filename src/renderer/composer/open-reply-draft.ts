@@ -1,3 +1,4 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -8,15 +9,19 @@ import { confirmDiscardCurrent, openDraft } from './open-composer.ts'
 
 /** Opens a reply from the queue for the user to finish. Answers whether it did. */
 export async function openReplyDraft(reply: ReplyDraft): Promise<boolean> {
-  const account = accountOfDraft(reply, useApp.getState().accounts)
-  if (!account) {
-    const message = `Add ${reply.account} to Pelliwick on this device to send this reply.`
-    useUi.getState().pushToast({ message, tone: 'error' })
-    return false
-  }
+  const account = sendingAccount(reply)
+  if (!account) return false
   const mail = await findByMessageId(db, account.id, reply.messageId)
   if (!(await confirmDiscardCurrent())) return false
   openDraft(createQueuedReply(account.id, reply, mail))
   if (mail) useUi.getState().selectMail(mail.id)
   return true
+}
+
+/** The mailbox that the reply leaves from. Where this device lacks it, the user is told. */
+export function sendingAccount(reply: ReplyDraft): MailAccount | undefined {
+  const account = accountOfDraft(reply, useApp.getState().accounts)
+  const message = `Add ${reply.account} to Pelliwick on this device to send this reply.`
+  if (!account) useUi.getState().pushToast({ message, tone: 'error' })
+  return account
 }

@@ -15,8 +15,12 @@ export async function sendComposer(): Promise<void> {
   else await sendDraft(draft)
 }
 
+export function confirmBlanks(): Promise<boolean> {
+  return confirmAction('This reply still has blanks in [brackets]. Send it anyway?', 'Send')
+}
+
 async function sendWhenConfirmed(draftId: string): Promise<void> {
-  const confirmed = await confirmAction('This reply still has blanks in [brackets]. Send it anyway?', 'Send')
+  const confirmed = await confirmBlanks()
   // The window went on meanwhile.
   const asItIsNow = confirmed && useCompose.getState().draft?.id === draftId && readyDraft()
   if (asItIsNow) await sendDraft(asItIsNow)

@@ -9,7 +9,9 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
+import { createDemoLabelDiscovery } from './demo-labels.ts'
 import { createDemoMail } from './demo-mail.ts'
+import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
 import { DEMO_TEXT_TOOLS } from './demo-text-tools.ts'
 
@@ -34,9 +36,9 @@ export function createDemoBridge(): Bridge {
       ...aiAccount,
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
-      discoverLabels: notInPreview,
+      discoverLabels: createDemoLabelDiscovery(seedTime),
       ...DEMO_TEXT_TOOLS,
-      draftReply: notInPreview,
+      draftReply: demoDraftReply,
       startDraft: notInPreview,
       cancelDraft: nothing,
       onDraftEvent: noEvents,

@@ -6,6 +6,7 @@ import { INBOX } from '../store/mail-keys.ts'
 import { accountOfDraft, type ReplyDraft } from '../store/reply-draft.ts'
 import { listReplyDrafts } from '../store/reply-drafts.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
+import { useReplyDrafts } from './reply-status.ts'
 
 /** A reply that waits for the user. */
 export interface ReplyQueueEntry {
@@ -18,6 +19,7 @@ export interface ReplyQueueEntry {
 /** The waiting replies of the present accounts, the latest answered mail first; nothing before they are read. */
 export function useReplyQueue(): readonly ReplyQueueEntry[] | undefined {
   const accounts = useApp(({ accounts }) => accounts)
+  const sent = useReplyDrafts(({ sent }) => sent)
   const waiting = useLiveQuery('reply queue', async () => {
     const drafts = await listReplyDrafts(db)
     const messageIds = drafts.map(({ messageId }) => messageId)
@@ -27,13 +29,21 @@ export function useReplyQueue(): readonly ReplyQueueEntry[] | undefined {
     () =>
       waiting?.drafts.flatMap((draft) => {
         const account = accountOfDraft(draft, accounts)
-        if (!account) return []
+        if (!account || sent.has(draft.id)) return []
         const copies = waiting.mails.filter(
           ({ accountId, messageId }) => accountId === account.id && messageId === draft.messageId
         )
         const mail = copies.find(({ folder }) => folder === INBOX) ?? copies[0]
         return [{ draft, account, ...(mail && { mailId: mail.id }) }]
       }),
-    [waiting, accounts]
+    [waiting, accounts, sent]
   )
+}
+
+/** How many of them there are; 0 before that is known. */
+export function useReplyQueueCount(): number {
+  const accounts = useApp(({ accounts }) => accounts)
+  const sent = useReplyDrafts(({ sent }) => sent)
+  const drafts = useLiveQuery('reply drafts', () => listReplyDrafts(db)) ?? []
+  return drafts.filter((draft) => accountOfDraft(draft, accounts) && !sent.has(draft.id)).length
 }

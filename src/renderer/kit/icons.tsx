@@ -56,6 +56,15 @@ export function SparkleIcon({ size = 20 }: IconProps) {
   )
 }
 
+export function ReplyDraftIcon({ size = 20 }: IconProps) {
+  return (
+    <Drawing size={size}>
+      <path d="m8 8.5-5 5 5 5M3 13.5h10a6 6 0 0 1 6 6v1" />
+      <path d={sparkle(18, 6, 4)} fill="currentColor" stroke="none" />
+    </Drawing>
+  )
+}
+
 /** A calendar page with its day. */
 export function CalendarBadge({ size = 24, day }: IconProps & { readonly day: number }) {
   return (

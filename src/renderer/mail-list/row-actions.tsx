@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { draftReply } from '../mail-actions/draft-reply.ts'
 import { labelWithKey, type MailAction } from '../mail-actions/mail-action.ts'
 import { trash } from '../mail-actions/move.ts'
 import { readActionFor } from '../mail-actions/read-mark.ts'
@@ -49,6 +50,7 @@ function RowActions({ row, withStar }: Pick<PointedRowProps, 'row' | 'withStar'>
         ) : (
           <Action row={row} action={star} />
         ))}
+      <Action row={row} action={draftReply} />
       <Action row={row} action={trash} />
       <Action row={row} action={readActionFor([row])} />
     </>

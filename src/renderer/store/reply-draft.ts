@@ -2,6 +2,9 @@ import type { MailAddress } from '../../shared/email-address.ts'
 import { sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 
+export const MAX_REPLY_SUBJECT_CHARS = 500
+export const MAX_REPLY_SNIPPET_CHARS = 300
+
 /** A reply that was written unasked and waits for the user. */
 export interface ReplyDraft {
   /** Made from the mailbox and the answered Message-ID, so that it is the same on every device. */
@@ -29,6 +32,9 @@ export interface ReplyDraft {
   /** Changes that the account sync hasn't confirmed yet. */
   readonly edits: number
 }
+
+/** What a draft says, without its name and the bookkeeping of the sync. */
+export type ReplyContent = Omit<ReplyDraft, 'id' | 'version' | 'edits'>
 
 /** What was decided for a mail, so that nobody is asked about it twice. */
 export interface ReplyCheck {

@@ -24,10 +24,12 @@ import {
   MAX_EXPLAIN_CONTEXT_CHARS,
   MAX_LABEL_SAMPLE_MAILS,
   MAX_LABEL_SAMPLE_TEXT,
+  MAX_REPLY_INSTRUCTIONS_CHARS,
   MAX_TEXT_EDIT_CHARS,
   MAX_TEXT_EDIT_INSTRUCTION_CHARS,
   MAX_TRANSLATE_CHUNK_CHARS
 } from '../../../shared/ai-limits.ts'
+import { REPLY_LENGTHS, REPLY_REQUEST_NAME, REPLY_TONES } from '../../../shared/reply-options.ts'
 import { payload } from '../register-request.ts'
 
 // Where a limit has something added, the page aims at the limit and may overshoot to end a word or a mark.
@@ -118,11 +120,11 @@ const explain: z.ZodType<ExplainRequest> = z.object({
 
 const draftReply: z.ZodType<ReplyDraftRequest> = z.object({
   mail: z.object({ ...headers, cc: addresses, ...bodies }),
-  tone: z.enum(['auto', 'friendly', 'professional', 'formal', 'casual']),
-  length: z.enum(['short', 'medium', 'detailed']),
+  tone: z.enum(REPLY_TONES),
+  length: z.enum(REPLY_LENGTHS),
   language: summaryLanguage,
   optional: z.boolean(),
-  instructions: upTo(1000),
+  instructions: upTo(MAX_REPLY_INSTRUCTIONS_CHARS),
   reasonLanguage: summaryLanguage,
   ...user,
   userRequested: flag,
@@ -184,7 +186,7 @@ export const TASK_PAYLOADS = {
   translate: payload(['translate request', translate]),
   editText: payload(['text edit request', editText]),
   explain: payload(['explain request', explain]),
-  draftReply: payload(['reply draft request', draftReply]),
+  draftReply: payload([REPLY_REQUEST_NAME, draftReply]),
   startDraft: payload(['draft request', draft]),
   cancelDraft: payload(['draft id', requestId]),
   startAssistant: payload(['assistant request', assistant]),

@@ -1,5 +1,5 @@
 import { CalendarDays, LayoutDashboard, Reply } from 'lucide-react'
-import { isBuilt } from '../../../shared/not-yet.ts'
+import { useReplyQueueCount } from '../../insights/use-reply-queue.ts'
 import { FolderIcon } from '../../kit/icons.tsx'
 import { MAILBOXES } from '../../mailbox/folder-names.ts'
 import { useCount } from '../../mailbox/use-counts.ts'
@@ -14,15 +14,14 @@ export function MailboxNav() {
   const { setView } = useUi.getState()
   const inboxUnread = useCount(({ inboxUnread }) => inboxUnread)
   const openTodos = useCount(({ openTodos }) => openTodos)
+  const waitingReplies = useReplyQueueCount()
   const item = (kind: Extract<View['kind'], 'inbox' | 'dashboard' | 'todo' | 'replies'>) => ({
     active: view.kind === kind,
     onClick: () => setView({ kind })
   })
   return (
     <nav aria-label="Mailboxes" className="flex flex-col gap-0.5">
-      {isBuilt('view:dashboard') && (
-        <SidebarItem {...item('dashboard')} icon={<LayoutDashboard size={20} strokeWidth={1.8} />} label="Dashboard" />
-      )}
+      <SidebarItem {...item('dashboard')} icon={<LayoutDashboard size={20} strokeWidth={1.8} />} label="Dashboard" />
       <SidebarItem
         {...item('inbox')}
         icon={<InboxIcon active={view.kind === 'inbox'} />}
@@ -46,9 +45,12 @@ export function MailboxNav() {
         label="Calendar"
         count={openTodos}
       />
-      {isBuilt('view:replies') && (
-        <SidebarItem {...item('replies')} icon={<Reply size={20} strokeWidth={1.8} />} label="Reply drafts" />
-      )}
+      <SidebarItem
+        {...item('replies')}
+        icon={<Reply size={20} strokeWidth={1.8} />}
+        label="Reply drafts"
+        count={waitingReplies}
+      />
     </nav>
   )
 }

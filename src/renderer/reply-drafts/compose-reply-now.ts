@@ -1,0 +1,65 @@
+import { emailKey } from '../../shared/email-address.ts'
+import type { MailAccount } from '../../shared/mail-account.ts'
+import type { ComposeDraft } from '../composer/compose-draft.ts'
+import { IDLE_AI, isEditable, isSending, useCompose } from '../composer/compose-store.ts'
+import { openComposer } from '../composer/open-composer.ts'
+import { waitingReplyTo } from '../insights/reply-queue.ts'
+import { textToHtml } from '../kit/html-text.ts'
+import { accountById, useApp } from '../state/app.ts'
+import { errorMessage } from '../state/error-message.ts'
+import { newId } from '../state/new-id.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import type { MessageRow, StoredMessage } from '../store/message-row.ts'
+import { getFullMessage } from '../store/messages.ts'
+import { conversationMembers } from '../sync/conversation-actions.ts'
+import { canWriteReply, reportReplyProblem, WRITING_FAILED, writeReply } from './ask-for-reply.ts'
+import { ownAddresses } from './later-messages.ts'
+import { editReplyDraftInComposer } from './reply-actions.ts'
+
+/** "Draft a reply": opens the one that waits for this conversation, or else one that the AI writes at once. */
+export async function composeReplyNow(mail: MessageRow): Promise<void> {
+  const own = ownAddresses()
+  const incoming = (await conversationMembers([mail])).find(({ from }) => !own.has(emailKey(from.email)))
+  const target = await getFullMessage(db, (incoming ?? mail).id)
+  const account = target && accountById(useApp.getState().accounts, target.accountId)
+  if (!target || !account) {
+    useUi.getState().pushToast({ message: 'This email is no longer here.', tone: 'error' })
+    return
+  }
+  const waiting = await waitingReplyTo(account.email, target.messageId)
+  if (waiting) return editReplyDraftInComposer(waiting.id)
+
+  if (!isBlankReplyTo(target, useCompose.getState().draft)) await openComposer('reply', target)
+  // The user may have kept what they were writing, and an earlier click may have set the AI to work.
+  const composer = useCompose.getState()
+  if (!composer.draft || !isBlankReplyTo(target, composer.draft) || !isEditable(composer)) return
+  useUi.getState().selectMail(mail.id)
+  if (incoming && canWriteReply()) await writeInto(composer.draft, target, account)
+}
+
+function isBlankReplyTo(mail: MessageRow, draft: ComposeDraft | null): boolean {
+  return draft?.mode === 'reply' && draft.sourceMailId === mail.id && draft.text.trim() === '' && !isSending({ draft })
+}
+
+async function writeInto({ id, html, text }: ComposeDraft, mail: StoredMessage, account: MailAccount): Promise<void> {
+  const { setAi, update, replaceBody } = useCompose.getState()
+  const requestId = newId('reply')
+  const isAwaited = () => {
+    const { ai, draft } = useCompose.getState()
+    return ai.requestId === requestId && draft?.id === id
+  }
+  setAi({ ...IDLE_AI, status: 'streaming', requestId, before: { html, text } })
+  try {
+    const reply = await writeReply(mail, account)
+    if (!isAwaited()) return
+    const { language, tone } = reply.settings
+    update({ aiReply: true, language, ...(tone !== 'auto' && { style: tone }) })
+    replaceBody(textToHtml(reply.text), reply.text)
+    setAi(IDLE_AI)
+  } catch (error) {
+    if (!isAwaited()) return
+    setAi({ ...IDLE_AI, status: 'error', error: errorMessage(error, WRITING_FAILED) })
+    reportReplyProblem(error)
+  }
+}

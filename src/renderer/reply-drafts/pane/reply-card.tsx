@@ -1,0 +1,130 @@
+import { PencilLine, Send } from 'lucide-react'
+import { useRef } from 'react'
+import { MAX_REPLY_DRAFT_CHARS } from '../../../shared/ai-limits.ts'
+import { editReplyDraft } from '../../insights/reply-queue.ts'
+import { hasReplyBlanks } from '../../insights/reply-rules.ts'
+import type { ReplyQueueEntry } from '../../insights/use-reply-queue.ts'
+import { Avatar } from '../../kit/avatar.tsx'
+import { formatListTime } from '../../kit/formats.ts'
+import { displayName, formatAddress } from '../../kit/people.ts'
+import { FOCUS_RING, pillPrimary, pillTinted, quietButton } from '../../kit/styles.ts'
+import { toastError } from '../../state/toast-error.ts'
+import { useUi } from '../../state/ui.ts'
+import { discardReplyDraft, editReplyDraftInComposer, rewriteReplyDraft, sendReplyDraft } from '../reply-actions.ts'
+import { useReplyHold } from '../reply-holds.ts'
+import { useSavedText } from './use-saved-text.ts'
+
+interface ReplyCardProps {
+  readonly reply: ReplyQueueEntry
+  readonly showAccount: boolean
+  readonly now: number
+}
+
+export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
+  const { id, from, to, cc } = reply.draft
+  const recipients = [...to, ...cc]
+  const hold = useReplyHold(id)
+  const { text, change, flush } = useSavedText(reply.draft.text, (typed) => editReplyDraft(id, typed))
+  const acting = useRef(false)
+
+  /** Actions work on what is stored, so none starts before that is what the user sees. */
+  const button = (action: (id: string) => Promise<unknown>) => ({
+    disabled: hold !== undefined,
+    async onClick() {
+      // A double click would ask its question twice.
+      if (acting.current) return
+      acting.current = true
+      if (await flush()) await action(id).catch(toastError)
+      acting.current = false
+    }
+  })
+
+  return (
+    <article
+      aria-label={displayName(from)}
+      className="flex flex-col gap-3 rounded-2xl border-[0.5px] border-line bg-surface p-4 shadow-soft"
+    >
+      <AnsweredMail reply={reply} now={now} />
+      <div className="rounded-xl border border-transparent bg-fill transition-colors focus-within:border-accent">
+        <p title={recipients.map(formatAddress).join(', ')} className="truncate px-3 pt-2.5 text-muted text-sm">
+          To {recipients.map(displayName).join(', ')}
+        </p>
+        <textarea
+          aria-label={`Reply to ${displayName(from)}`}
+          dir="auto"
+          maxLength={MAX_REPLY_DRAFT_CHARS}
+          disabled={hold !== undefined}
+          value={text}
+          onChange={({ target }) => change(target.value)}
+          onBlur={flush}
+          className="field-sizing-content block min-h-16 w-full select-text resize-none px-3 pt-1.5 pb-3 leading-relaxed outline-hidden disabled:opacity-60"
+        />
+      </div>
+      {hasReplyBlanks(text) && (
+        <p className="flex items-center gap-1.5 text-sm text-warning">
+          <PencilLine aria-hidden size={14} className="shrink-0" />
+          Fill in the [brackets] before you send.
+        </p>
+      )}
+      {hold === 'unsettled' && (
+        <p className="text-sm text-warning">This reply may have left already. Send or discard it in the composer.</p>
+      )}
+      <div className="flex flex-wrap items-center gap-2">
+        <button type="button" {...button(sendReplyDraft)} className={pillPrimary}>
+          <Send aria-hidden size={15} />
+          {hold === 'sending' ? 'Sending…' : 'Send'}
+        </button>
+        <button type="button" {...button(editReplyDraftInComposer)} className={pillTinted}>
+          Edit in composer
+        </button>
+        <div className="flex flex-1 items-center justify-end">
+          {showAccount && (
+            <span className="mr-2 @min-[560px]:block hidden w-0 flex-1 truncate text-right text-muted text-sm">
+              From {reply.account.email}
+            </span>
+          )}
+          <button type="button" {...button(rewriteReplyDraft)} className={quietButton}>
+            {hold === 'writing' ? 'Writing…' : 'Write again'}
+          </button>
+          <button type="button" {...button(discardReplyDraft)} className={quietButton}>
+            Discard
+          </button>
+        </div>
+      </div>
+    </article>
+  )
+}
+
+function AnsweredMail({ reply: { draft, mailId }, now }: Pick<ReplyCardProps, 'reply' | 'now'>) {
+  const subject = draft.subject.trim() || '(no subject)'
+  const needed = draft.need === 'needed'
+  return (
+    <div className="flex gap-3">
+      <Avatar address={draft.from} />
+      <div className="min-w-0 flex-1">
+        <div className="flex items-center gap-2">
+          <h3 className="truncate font-semibold">{displayName(draft.from)}</h3>
+          <span
+            className={`shrink-0 rounded-full px-2 py-0.5 font-medium text-xs ${needed ? 'bg-accent-soft text-accent-ink' : 'bg-fill text-muted'}`}
+          >
+            {needed ? 'Needs a reply' : 'Reply optional'}
+          </span>
+          <span className="ml-auto shrink-0 text-muted text-xs">{formatListTime(draft.date, now)}</span>
+        </div>
+        {mailId === undefined ? (
+          <p className="truncate font-medium">{subject}</p>
+        ) : (
+          <button
+            type="button"
+            title="Open the email"
+            onClick={() => useUi.getState().selectMail(mailId)}
+            className={`block max-w-full truncate rounded-sm font-medium hover:underline ${FOCUS_RING}`}
+          >
+            {subject}
+          </button>
+        )}
+        <p className="line-clamp-2 text-muted text-sm">{draft.reason || draft.snippet}</p>
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,79 @@
+import { checkDraft } from '../composer/check-draft.ts'
+import { createQueuedReply } from '../composer/create-draft.ts'
+import { openReplyDraft, sendingAccount } from '../composer/open-reply-draft.ts'
+import { confirmBlanks } from '../composer/send-composer.ts'
+import { sendDraft } from '../composer/send-draft.ts'
+import { recordReplyDraftDiscarded } from '../insights/dashboard-activity.ts'
+import { removeReplyDraft, rewriteReplyDraftText } from '../insights/reply-queue.ts'
+import { hasReplyBlanks } from '../insights/reply-rules.ts'
+import { confirmAction } from '../kit/confirm.tsx'
+import { useApp } from '../state/app.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { findByMessageId } from '../store/messages.ts'
+import { accountOfDraft, type ReplyDraft } from '../store/reply-draft.ts'
+import { canWriteReply, reportReplyProblem, writeReply } from './ask-for-reply.ts'
+import { freeDraft, ifFree, whileBusy } from './reply-holds.ts'
+
+// During every read and question a second click, the composer or another device may take the draft. So each
+// action looks at it once more in the step in which it acts.
+
+/** Answers whether the reply has left. */
+export async function sendReplyDraft(id: string): Promise<boolean> {
+  const seen = await freeDraft(id)
+  const account = seen && sendingAccount(seen)
+  if (!seen || !account) return false
+  if (seen.text.trim() === '') return refuse('The reply is empty.')
+  if (hasReplyBlanks(seen.text) && !(await confirmBlanks())) return false
+  const letter = createQueuedReply(account.id, seen, await findByMessageId(db, account.id, seen.messageId))
+  const problem = checkDraft(letter)
+  if (problem !== undefined) return refuse(problem)
+  const sent = await whileBusy(id, 'sending', async ({ text }) =>
+    text === seen.text
+      ? sendDraft(letter, { keptByCaller: true })
+      : refuse('This reply has just been changed on another device. Read it before you send it.')
+  )
+  return sent ?? false
+}
+
+export async function discardReplyDraft(id: string): Promise<void> {
+  const seen = await freeDraft(id)
+  if (!seen) return
+  if (isEdited(seen) && !(await confirmAction('Discard this reply? Your changes will be lost.', 'Discard'))) return
+  await ifFree(id, async ({ account }) => {
+    await removeReplyDraft(id)
+    useUi.getState().pushToast({ message: 'Reply discarded' })
+    await recordReplyDraftDiscarded({ id, accountEmail: account }).catch(() => {})
+  })
+}
+
+export async function rewriteReplyDraft(id: string): Promise<void> {
+  const seen = await freeDraft(id)
+  if (!seen || !canWriteReply()) return
+  const account = accountOfDraft(seen, useApp.getState().accounts)
+  const mail = account && (await findByMessageId(db, account.id, seen.messageId))
+  if (!account || !mail) {
+    refuse('The email this reply answers isn’t on this device, so it can’t be written again here.')
+    return
+  }
+  const question = 'Write this reply again? Your changes will be replaced.'
+  if (isEdited(seen) && !(await confirmAction(question, 'Write again'))) return
+  await whileBusy(id, 'writing', async () => {
+    const { text, reason } = await writeReply(mail, account)
+    await rewriteReplyDraftText(id, text, reason)
+  }).catch(reportReplyProblem)
+}
+
+/** The queued draft stays until the composer has sent it. */
+export async function editReplyDraftInComposer(id: string): Promise<void> {
+  await ifFree(id, openReplyDraft)
+}
+
+function isEdited({ createdAt, updatedAt }: ReplyDraft): boolean {
+  return updatedAt !== createdAt
+}
+
+function refuse(message: string): false {
+  useUi.getState().pushToast({ message, tone: 'error' })
+  return false
+}

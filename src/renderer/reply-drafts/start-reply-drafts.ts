@@ -1,0 +1,40 @@
+import type { AiAccount } from '../../bridge/ai.ts'
+import { forgetOldReplyChecks } from '../insights/reply-queue.ts'
+import { useApp } from '../state/app.ts'
+import { onInboxSynced } from '../sync/sync-all.ts'
+import { checkNewMail } from './check-inbox.ts'
+import { dropAnsweredDrafts } from './drop-answered.ts'
+import { replySyncAccountChanged, startReplyDraftSync } from './sync/sync-schedule.ts'
+
+/** Has replies drafted as mail arrives, and keeps them in step with the user's other devices. Returns how to stop. */
+export function startReplyDrafts(): () => void {
+  /** What an earlier start has left undone is looked at once, but not before it is known whether there is AI. */
+  let backlog: 'before-sync' | 'due' | 'done' = 'before-sync'
+  const check = () => {
+    backlog = useApp.getState().ai === null ? 'due' : 'done'
+    void checkNewMail()
+  }
+
+  const stops = [
+    startReplyDraftSync(),
+    onInboxSynced((freshIds) => {
+      if (backlog === 'before-sync' || freshIds.length > 0) check()
+      else
+        dropAnsweredDrafts().catch((error: unknown) => console.error('[reply-drafts] could not tidy the queue:', error))
+    }),
+    useApp.subscribe(({ ai }, previous) => {
+      if (signedInAs(ai) !== signedInAs(previous.ai)) replySyncAccountChanged()
+      if (backlog === 'due' && ai !== null) check()
+    })
+  ]
+  forgetOldReplyChecks().catch((error: unknown) => {
+    console.error('[reply-drafts] could not tidy the reply checks:', error)
+  })
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function signedInAs(ai: AiAccount | null): string | null {
+  return ai?.signedIn ? ai.email : null
+}

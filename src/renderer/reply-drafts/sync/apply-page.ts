@@ -1,0 +1,69 @@
+import type { SyncItem, SyncPage } from '../../../bridge/sync.ts'
+import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../../insights/reply-queue.ts'
+import { readReplyDraftSettings, storeReplySettings } from '../../insights/reply-settings.ts'
+import { loadReplySyncState, type ReplySyncState, storeReplySyncState } from '../../insights/reply-sync-state.ts'
+import { db } from '../../store/database.ts'
+import { decodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'
+
+/** Starts over with another account: it gets all the drafts, but the settings that it holds win. */
+export function adopt(account: string): Promise<void> {
+  return inReplyTransaction(async () => {
+    await forgetDraftVersions()
+    await storeReplySettings(({ settings }) => ({ settings, version: 0, edits: 0 }))
+    await storeReplySyncState({ account, cursor: 0, removals: [] })
+  })
+}
+
+export async function currentState(account: string): Promise<ReplySyncState> {
+  const state = await loadReplySyncState()
+  return state?.account === account ? state : { account, cursor: 0, removals: [] }
+}
+
+/** Merges what the user's other devices have done. */
+export function applyPage(account: string, { items, cursor, reset }: SyncPage, now: number): Promise<void> {
+  return inReplyTransaction(async () => {
+    if (reset) {
+      await forgetDraftVersions()
+      await storeReplySettings(({ settings, edits }) => ({ settings, version: 0, edits: Math.max(edits, 1) }))
+    }
+    const removals = new Set((await currentState(account)).removals)
+    for (const item of items) {
+      if (item.key === REPLY_SETTINGS_SYNC_KEY) await applySettings(item, now)
+      else await applyDraft(item, removals, now)
+    }
+    await storeReplySyncState({ account, cursor, removals: [...removals] })
+  })
+}
+
+/** A deletion always wins, whichever side it comes from: the reply may have been sent. */
+async function applyDraft(item: SyncItem, removals: Set<string>, now: number): Promise<void> {
+  const { key, version } = item
+  if (item.deleted) {
+    removals.delete(key)
+    return markHandled(key, now)
+  }
+  if (removals.has(key)) return
+  const local = await db.replyDrafts.get(key)
+  if (local && winsOver(local, item)) return
+  if (!local && (await isHandled(key))) {
+    removals.add(key)
+    return
+  }
+  const content = decodeReplyDraft(item.data)
+  if (content) await putReplyDraft({ ...content, id: key, version, edits: 0 }, now)
+}
+
+async function applySettings(item: SyncItem, now: number): Promise<void> {
+  if (item.deleted) return
+  const pulled = { settings: readReplyDraftSettings(item.data), version: item.version, edits: 0 }
+  await storeReplySettings((local) => (winsOver(local, item) ? local : pulled), now)
+}
+
+function winsOver(local: { readonly version: number; readonly edits: number }, pulled: SyncItem): boolean {
+  return local.edits > 0 || local.version >= pulled.version
+}
+
+async function forgetDraftVersions(): Promise<void> {
+  const drafts = await db.replyDrafts.toArray()
+  await db.replyDrafts.bulkPut(drafts.map((draft) => ({ ...draft, version: 0, edits: Math.max(draft.edits, 1) })))
+}

@@ -1,0 +1,71 @@
+import type { SyncAck, SyncChange } from '../../../bridge/sync.ts'
+import { MAX_ACCOUNT_SYNC_CHANGES, MAX_ACCOUNT_SYNC_ITEM_CHARS } from '../../../shared/ai-limits.ts'
+import { inReplyTransaction, markHandled } from '../../insights/reply-queue.ts'
+import { hasDefaultReplySettings, loadReplySettings, storeReplySettings } from '../../insights/reply-settings.ts'
+import { storeReplySyncState } from '../../insights/reply-sync-state.ts'
+import { db } from '../../store/database.ts'
+import { currentState } from './apply-page.ts'
+import { encodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'
+
+const MAX_PUSH_CHARS = 500_000
+
+export interface PendingChange {
+  readonly change: SyncChange
+  /** How many edits it holds. Another count at the acknowledgement means that the user has gone on typing. */
+  readonly edits?: number
+}
+
+/** The next push: deletions, then the settings, then drafts. None has one of the keys that are `pushed`. */
+export async function pendingChanges(account: string, pushed: ReadonlySet<string>): Promise<readonly PendingChange[]> {
+  const { removals } = await currentState(account)
+  const { settings, version, edits } = await loadReplySettings()
+  const settingsUnsent = edits > 0 || (version === 0 && !hasDefaultReplySettings(settings))
+  const first: readonly PendingChange[] = [
+    ...removals.map((key): PendingChange => ({ change: { key, deleted: true } })),
+    ...(settingsUnsent ? [{ change: { key: REPLY_SETTINGS_SYNC_KEY, data: { ...settings } }, edits }] : [])
+  ]
+  const batch = first.filter(({ change }) => !pushed.has(change.key))
+
+  let chars = 0
+  for (const draft of await db.replyDrafts.toArray()) {
+    if (pushed.has(draft.id) || (draft.edits === 0 && draft.version > 0)) continue
+    const data = encodeReplyDraft(draft)
+    const { length } = JSON.stringify(data)
+    // The whole push would be refused for it, every time. It stays on this device.
+    if (length > MAX_ACCOUNT_SYNC_ITEM_CHARS) continue
+    chars += length
+    if (chars > MAX_PUSH_CHARS) break
+    batch.push({ change: { key: draft.id, data }, edits: draft.edits })
+  }
+  return batch.slice(0, MAX_ACCOUNT_SYNC_CHANGES)
+}
+
+export function applyAcks(
+  account: string,
+  batch: readonly PendingChange[],
+  acks: readonly SyncAck[],
+  now: number
+): Promise<void> {
+  const sentEdits = new Map(batch.map(({ change, edits }) => [change.key, edits]))
+  const confirmed = <Item extends { readonly version: number; readonly edits: number }>(item: Item, ack: SyncAck) => ({
+    ...item,
+    version: Math.max(item.version, ack.version),
+    edits: item.edits === sentEdits.get(ack.key) ? 0 : item.edits
+  })
+  return inReplyTransaction(async () => {
+    const state = await currentState(account)
+    const removals = new Set(state.removals)
+    for (const ack of acks) {
+      if (ack.key === REPLY_SETTINGS_SYNC_KEY) {
+        if (!ack.deleted) await storeReplySettings((stored) => confirmed(stored, ack), now)
+      } else if (ack.deleted) {
+        removals.delete(ack.key)
+        await markHandled(ack.key, now)
+      } else {
+        const draft = await db.replyDrafts.get(ack.key)
+        if (draft) await db.replyDrafts.put(confirmed(draft, ack))
+      }
+    }
+    await storeReplySyncState({ ...state, removals: [...removals] })
+  })
+}

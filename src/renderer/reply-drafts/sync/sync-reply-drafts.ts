@@ -1,0 +1,90 @@
+import type { SyncFailure } from '../../../bridge/sync.ts'
+import { singleFlight } from '../../../shared/single-flight.ts'
+import { type ReplySyncStatus, useReplyDrafts } from '../../insights/reply-status.ts'
+import { loadReplySyncState } from '../../insights/reply-sync-state.ts'
+import { getBridge } from '../../state/bridge.ts'
+import { adopt, applyPage } from './apply-page.ts'
+import { applyAcks, pendingChanges } from './pending-changes.ts'
+
+const KIND = 'reply-drafts'
+const MAX_PAGES = 1000
+
+/** "other-account": the user has signed in anew meanwhile, which starts a run of its own. */
+type Outcome = 'synced' | 'other-account' | SyncFailure['reason']
+
+const PAUSES_MS: Readonly<Partial<Record<Outcome, number>>> = { unavailable: 3_600_000, rate: 60_000 }
+
+let pausedUntil = 0
+const run = singleFlight(runOnce)
+
+/** Resolves when a run that began after the call has ended. How it went is in the status alone. */
+export function syncReplyDrafts(): Promise<void> {
+  return run({ rerunIfBusy: true })
+}
+
+export function liftSyncPause(): void {
+  pausedUntil = 0
+}
+
+async function runOnce(): Promise<void> {
+  const now = Date.now()
+  if (now < pausedUntil) return
+  const { sync, setSync } = useReplyDrafts.getState()
+  const lastGood = 'syncedAt' in sync ? { syncedAt: sync.syncedAt } : {}
+  setSync({ state: 'syncing', ...lastGood })
+  const outcome = await pullAndPush(now).catch((error: unknown): Outcome => {
+    // Its words might quote a draft.
+    console.warn(`[reply-drafts] could not sync: ${error instanceof Error ? error.name : 'unknown error'}`)
+    return 'failed'
+  })
+  const pause = PAUSES_MS[outcome]
+  if (pause) pausedUntil = Date.now() + pause
+  if (outcome !== 'other-account') setSync(statusAfter(outcome, lastGood))
+}
+
+function statusAfter(outcome: Exclude<Outcome, 'other-account'>, lastGood: { syncedAt?: number }): ReplySyncStatus {
+  switch (outcome) {
+    case 'synced':
+      return { state: 'synced', syncedAt: Date.now() }
+    case 'off':
+    case 'signed-out':
+    case 'unavailable':
+      return { state: outcome }
+    default:
+      return { state: 'error', error: outcome === 'too-large' ? 'failed' : outcome, ...lastGood }
+  }
+}
+
+async function pullAndPush(now: number): Promise<Outcome> {
+  const { sync } = getBridge()
+  const state = await loadReplySyncState()
+  let page = await sync.pull(KIND, state?.cursor ?? 0)
+  if (!page.ok) return page.reason
+  const { account } = page
+  if (account !== state?.account) {
+    await adopt(account)
+    if (state?.cursor) page = await sync.pull(KIND, 0)
+  }
+  for (let pages = 1; ; pages++) {
+    if (!page.ok) return page.reason
+    if (page.account !== account) return 'other-account'
+    await applyPage(account, page, now)
+    if (!page.more || page.items.length === 0 || pages === MAX_PAGES) return push(account, now)
+    page = await sync.pull(KIND, page.cursor)
+  }
+}
+
+/** A key goes out once a run, so that the run ends while the user goes on typing. */
+async function push(account: string, now: number): Promise<Outcome> {
+  const pushed = new Set<string>()
+  for (;;) {
+    const batch = await pendingChanges(account, pushed)
+    if (batch.length === 0) return 'synced'
+    const changes = batch.map(({ change }) => change)
+    for (const { key } of changes) pushed.add(key)
+    const answer = await getBridge().sync.push(KIND, changes)
+    if (!answer.ok) return answer.reason
+    if (answer.account !== account) return 'other-account'
+    await applyAcks(account, batch, answer.items, now)
+  }
+}

@@ -1,0 +1,45 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
+import { replyDraftKey } from '../insights/reply-queue.ts'
+import { hasThreadableMessageId } from '../insights/reply-rules.ts'
+import type { ReplyDraftSettings } from '../insights/reply-settings.ts'
+import { useApp } from '../state/app.ts'
+import { db } from '../store/database.ts'
+import { INBOX } from '../store/mail-keys.ts'
+import type { MessageRow } from '../store/message-row.ts'
+import { folderRowPages } from '../store/row-pages.ts'
+
+/** Fewer than usual: each row costs a hash and two lookups. */
+const ROWS_AT_ONCE = 200
+
+export interface Candidate {
+  readonly row: MessageRow
+  readonly account: MailAccount
+  /** Of its draft and its check. */
+  readonly key: string
+}
+
+type Scope = ReplyDraftSettings['scope']
+
+/** The mail of all inboxes about which nothing has been decided, the newest first. */
+export async function undecidedMail(since: number, scope: Scope): Promise<readonly Candidate[]> {
+  const found: Candidate[] = []
+  for (const account of useApp.getState().accounts) {
+    for await (const rows of folderRowPages(db, { accountId: account.id, folder: INBOX, since }, ROWS_AT_ONCE)) {
+      const keyed = rows
+        .filter(({ messageId }) => hasThreadableMessageId(messageId))
+        .map(async (row) => ({ row, account, key: await replyDraftKey(account.email, row.messageId) }))
+      found.push(...(await stillUndecided(await Promise.all(keyed), scope)))
+    }
+  }
+  return found.sort((a, b) => b.row.date - a.row.date || (a.row.id < b.row.id ? -1 : 1))
+}
+
+/** Mail that got no draft because a reply was only optional is open again once such replies are wanted. */
+export async function stillUndecided(candidates: readonly Candidate[], scope: Scope): Promise<readonly Candidate[]> {
+  const keys = candidates.map(({ key }) => key)
+  const [drafts, checks] = await Promise.all([db.replyDrafts.bulkGet(keys), db.replyChecks.bulkGet(keys)])
+  return candidates.filter((_, index) => {
+    const decision = checks[index]?.decision
+    return !drafts[index] && (decision === undefined || (decision === 'optional' && scope === 'all'))
+  })
+}
