@@ -1,10 +1,8 @@
 import { listOrder, placeInList } from '../store/list-order.ts'
 import type { LiveRowsSnapshot } from '../store/live-rows.ts'
-import { slicesOf } from '../store/slices.ts'
 import { groupConversations, type ListRow, listedRow, type RowTest } from './conversations.ts'
+import { inSteps } from './in-steps.ts'
 
-/** So many are looked through in a few milliseconds. */
-export const CONVERSATIONS_AT_ONCE = 5000
 /** About so many make the beginning of a list. Where they end is guessed from a sample. */
 const NEWEST_CONVERSATIONS = 2000
 const SAMPLE_EVERY = 100
@@ -45,16 +43,12 @@ export function buildMailListInSteps(
   lists: RowTest,
   done: (model: MailListModel) => void
 ): () => void {
-  const steps = slicesOf(snapshot.conversations, CONVERSATIONS_AT_ONCE).reverse()
   const rows: ListRow[] = []
-  const next = () => {
-    const step = steps.shift()
-    if (step) rows.push(...groupConversations(step, lists))
-    else done({ rows: rows.sort(listOrder), snapshot })
-    timer = step && setTimeout(next)
-  }
-  let timer: ReturnType<typeof setTimeout> | undefined = setTimeout(next)
-  return () => clearTimeout(timer)
+  return inSteps(
+    snapshot.conversations,
+    (some) => rows.push(...groupConversations(some, lists)),
+    () => done({ rows: rows.sort(listOrder), snapshot })
+  )
 }
 
 /**

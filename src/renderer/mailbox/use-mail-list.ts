@@ -1,29 +1,31 @@
-import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { emailKey } from '../../shared/email-address.ts'
 import { useApp } from '../state/app.ts'
 import { useNow } from '../state/clock.ts'
 import { activeTab, type ListTab, type MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import { db } from '../store/database.ts'
+import type { ConversationRows } from '../store/grouped-rows.ts'
 import type { LiveRowsSnapshot } from '../store/live-rows.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import { sharedLiveQuery } from '../store/use-live-query.ts'
 import type { ListRow, RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
+import { CONVERSATIONS_AT_ONCE } from './in-steps.ts'
 import { type InboxActivity, recentInboxActivity, recentMessages } from './inbox-activity.ts'
 import { hasCategoryTabs, listTest, rowSources } from './list-view.ts'
-import { computeCounts, type MailCounts } from './mail-counts.ts'
+import { MailCounter, type MailCounts } from './mail-counts.ts'
 import {
   beginningOfList,
   buildMailList,
   buildMailListInSteps,
-  CONVERSATIONS_AT_ONCE,
   followMailList,
   type MailListModel
 } from './mail-list-model.ts'
+import { useGathered } from './use-gathered.ts'
 import { useSharedQuery } from './use-shared-query.ts'
 import { useRows } from './view-rows.ts'
 
-const NO_TODOS = [] as const
 const NO_FOLDERS: readonly FolderReference[] = []
 
 /** The rows of the list, or nothing before the first are there. */
@@ -107,14 +109,24 @@ export function useInboxActivity(
   const now = useNow()
   const conversations = hasTabs ? snapshot?.conversations : undefined
   const shownTab = activeTab(tab, filter)
-  return useMemo(() => {
-    if (!conversations || !labels) return undefined
+  const begin = useCallback(() => {
     const listed = listTest(view, 'all', '', now, { filter, selfEmails })
+    const counter = new MailCounter(now, listed)
+    const recent: (readonly MessageRow[])[] = []
     return {
-      unread: computeCounts(conversations, NO_TODOS, now, listed).byTab,
-      reminders: recentInboxActivity(recentMessages(conversations, now).filter(listed), labels, shownTab, now)
+      add(some: readonly ConversationRows[]) {
+        counter.add(some)
+        recent.push(recentMessages(some, now).filter(listed))
+      },
+      result: () => ({ unread: counter.result().byTab, recent: recent.flat() })
     }
-  }, [conversations, labels, view, now, filter, selfEmails, shownTab])
+  }, [view, now, filter, selfEmails])
+  const found = useGathered(conversations, begin)
+  return useMemo(
+    () =>
+      found && labels && { unread: found.unread, reminders: recentInboxActivity(found.recent, labels, shownTab, now) },
+    [found, labels, shownTab, now]
+  )
 }
 
 /** The addresses of the user's accounts, as mail is compared with them. */

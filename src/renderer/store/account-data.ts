@@ -1,6 +1,6 @@
 import { mentionsAccount } from './assistant-chat.ts'
 import type { PelliwickDB } from './database.ts'
-import { storedAccountIds } from './stored-accounts.ts'
+import { storedAccountIds } from './stored-places.ts'
 
 /** Deletes everything that belongs to an account. */
 export async function removeAccountData(database: PelliwickDB, accountId: string): Promise<void> {

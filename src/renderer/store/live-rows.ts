@@ -4,7 +4,7 @@ import { type ConversationRows, GroupedRows } from './grouped-rows.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
 import { folderRowPages } from './row-pages.ts'
-import { storedAccountIds } from './stored-accounts.ts'
+import { storedAccountIds } from './stored-places.ts'
 
 /** A folder of one account, or of every account that has one of that name. */
 export interface RowSource {
