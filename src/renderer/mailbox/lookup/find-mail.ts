@@ -4,6 +4,7 @@ import { INBOX, messageIdentity } from '../../store/mail-keys.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { folderRowPages } from '../../store/row-pages.ts'
 import { slicesOf } from '../../store/slices.ts'
+import { storedFolders } from '../../store/stored-places.ts'
 import { inboxRows } from '../view-rows.ts'
 import { joinResults, type MailSearch, type MailSearchResult, searchMail, termsOf } from './search-mail.ts'
 import { awaitFolderRoles, isSpamOrTrash } from './spam-or-trash.ts'
@@ -63,8 +64,7 @@ async function* inboxesFirst(
   accountId: string | undefined,
   since: number | undefined
 ): AsyncGenerator<readonly MessageRow[]> {
-  const stored = (await db.messages.orderBy('[accountId+folder]').uniqueKeys()) as unknown as [string, string][]
-  const folders = stored
+  const folders = (await storedFolders(db))
     .filter(([owner]) => accountId === undefined || owner === accountId)
     .map(([owner, folder]): Folder => ({ accountId: owner, folder, ...(since !== undefined && { since }) }))
 
