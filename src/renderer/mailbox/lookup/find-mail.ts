@@ -2,6 +2,7 @@ import { db } from '../../store/database.ts'
 import { INBOX, messageIdentity } from '../../store/mail-keys.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { slicesOf } from '../../store/slices.ts'
+import { storedFolders } from '../../store/stored-places.ts'
 import { inboxRows } from '../view-rows.ts'
 import { readFolder } from './read-folder.ts'
 import { hasAnyTerm, joinResults, type MailSearch, type MailSearchResult, searchMail, termsOf } from './search-mail.ts'
@@ -71,8 +72,7 @@ async function* inboxesFirst(
   accountId: string | undefined,
   since: number | undefined
 ): AsyncGenerator<readonly MessageRow[]> {
-  const stored = (await db.messages.orderBy('[accountId+folder]').uniqueKeys()) as unknown as [string, string][]
-  const folders = stored
+  const folders = (await storedFolders(db))
     .filter(([owner]) => accountId === undefined || owner === accountId)
     .map(([owner, folder]) => ({ accountId: owner, folder, ...(since !== undefined && { since }) }))
 
