@@ -1,5 +1,14 @@
+<<<<<<< HEAD:src/main/ai/hide-secrets.ts
+
 import { findCodes, hideCodes } from '../../shared/hide-codes.ts'
 import { isCardNumber, isIban, isIdentityNumber } from './text/check-digits.ts'
+
+=======
+
+import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
+
+>>>>>>> main:src/shared/secrets/hide-secrets.ts
+
 import {
   CARD_NUMBER,
   CODE_AFTER_WORD,
@@ -12,7 +21,7 @@ import {
   URL_PARAMETER,
   VENDOR_KEY,
   WEB_TOKEN_START
-} from './text/secret-patterns.ts'
+} from './secret-patterns.ts'
 
 export const REDACTION_MARKERS = {
   password: '[redacted password]',
@@ -31,6 +40,16 @@ export const MAX_KEY_BLOCK_CHARS = 8000
 /** Replaces each secret by a marker that names its kind: for text that is only read. */
 export function redactSecrets(text: string): string {
   return replaceSecrets(text, (kind) => REDACTION_MARKERS[kind])
+}
+
+/** The secrets as the text writes them. */
+export function secretsIn(text: string): readonly string[] {
+  const found = new Set<string>()
+  replaceSecrets(text, (_, value) => {
+    found.add(value)
+    return value
+  })
+  return [...found]
 }
 
 /** Hides secrets behind numbered tokens and puts them back: for answers that the user keeps. */
