@@ -73,6 +73,12 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
       await press('Create schedule', 'Month', 'Calendars')(page)
     }
   ],
+  'the dashboard': [
+    async (page) => {
+      await press('Dashboard', '30 days')(page)
+      await page.getByText('Mail activity').waitFor()
+    }
+  ],
   'a question': [press('Settings', 'Account', /^More options for .+gmail/), open('Remove Account…')],
   'adding an account': [
     press('Settings', 'Account', 'Add account'),

@@ -19,7 +19,8 @@ async function openCalendar({ env, ...options }: LaunchOptions = {}) {
   await page.clock.setFixedTime('2025-03-12T10:20:00-04:00')
   // The page reads its clock again.
   await page.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await button(page, 'Settings').waitFor()
+  // Shown once the preferences are loaded, which would close a sidebar that was opened before.
+  await page.getByText('Add an account to get started.').waitFor()
   if (!options.userData) await button(page, /^Show sidebar/).click()
   await button(page, /^Calendar/).click()
   await button(page, 'Today').waitFor()

@@ -19,6 +19,7 @@ const SECRETS = [
   ['Password reset: password: Tr0ub4dor', 'Password reset: password: [redacted password]'],
   ['Ваш пароль: qwErty', 'Ваш пароль: [redacted password]'],
   ['您的验证码是483920，请勿泄露', `您的验证码是${CODE}，请勿泄露`],
+  ['验证码483920，5分钟内有效', `验证码${CODE}，5分钟内有效`],
   ['您的PIN为4839', `您的PIN为${CODE}`],
   ['Tu código de verificación es AB-1234', `Tu código de verificación es ${CODE}`],
   ['Verification code 483920', `Verification code ${CODE}`],

@@ -3,7 +3,7 @@ import { formatAddressList, formatLocalDateTime } from './prompt-formats.ts'
 import { ownText, prompt, promptBody, promptLines, promptText } from './prompt-text.ts'
 import { type MailBodies, rawBody } from './text/mail-body.ts'
 
-const bodyOf = (mail: MailBodies) => promptBody(rawBody(mail), ['email'])
+const bodyOf = (mail: MailBodies) => promptBody(rawBody({ subject: '', ...mail }), ['email'])
 
 test('only checked text and literals get into a prompt', () => {
   const subject = String(Math.random())

@@ -1,6 +1,7 @@
+import { hideCodes } from '../../shared/hide-codes.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'
 import { MAX_KEY_BLOCK_CHARS, type Placeholders, redactSecrets } from './hide-secrets.ts'
-import type { MailWords } from './text/mail-body.ts'
+import { type MailWords, withCodes } from './text/mail-body.ts'
 import { neutralizeTags } from './text/neutralize-tags.ts'
 import { normalizeText, withoutInvisible } from './text/normalize-text.ts'
 
@@ -26,12 +27,18 @@ const OVERHANG_CHARS = MAX_KEY_BLOCK_CHARS + 200
 
 /** Words that others wrote: a header, a tool's result, anything from a mail. */
 export function promptText(text: string, tags: PromptTags, max = MAX_UNTRUSTED_CHARS): PromptText {
-  return admit({ text, truncated: false }, tags, max).text
+  // Its mail is unknown and may have gone to many, where "code" alone means a coupon.
+  return admit(withCodes({ text, truncated: false }, { subject: '', hasListUnsubscribe: true }), tags, max).text
 }
 
 /** The same on one line. */
 export function promptLine(text: string, tags: PromptTags, max?: number): PromptText {
   return squashWhitespace(promptText(text, tags, max)) as PromptText
+}
+
+/** The subject, or a link's words: one line of a mail, without the codes that the rest of it tells of. */
+export function promptMailLine(text: string, { codes }: MailWords, tags: PromptTags): PromptText {
+  return squashWhitespace(admit({ text, truncated: false, codes }, tags, MAX_UNTRUSTED_CHARS).text) as PromptText
 }
 
 /** A mail's body as `rawBody` reads it; "(empty)" when it has none. */
@@ -94,7 +101,7 @@ function admit(words: MailWords, tags: PromptTags, max: number): PromptPart {
   const reach = max + OVERHANG_CHARS
   const visible = withoutInvisible(words.text)
   const plain = normalizeText(visible, reach)
-  const hidden = redactSecrets(cutText(plain, reach))
+  const hidden = hideCodes(redactSecrets(cutText(plain, reach)), words.codes)
   const overhangs = Math.max(visible.length, plain.length) > reach
   // Markers are shorter than most secrets, and must not draw the end of the overhang into view.
   const cap = overhangs ? Math.max(0, Math.min(max, hidden.length - OVERHANG_CHARS)) : max

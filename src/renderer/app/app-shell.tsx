@@ -10,11 +10,13 @@ import { AssistantPanel } from '../assistant/assistant-panel.tsx'
 import { TodoPane } from '../calendar/todo-pane.tsx'
 
 import { useReaderOpen } from '../composer/use-reader-open.ts'
+import { DashboardPane } from '../dashboard/dashboard-pane.tsx'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { PANE_LIMITS, RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { MailListPane } from '../mail-list/mail-list-pane.tsx'
+import { inboxRows } from '../mailbox/view-rows.ts'
 import { MailError } from '../reader/mail-error.tsx'
 import { ReaderPane } from '../reader/reader-pane.tsx'
 import { ReplyDraftsPane } from '../reply-drafts/pane/reply-drafts-pane.tsx'
@@ -59,6 +61,8 @@ function Panes() {
   const readerOpen = useReaderOpen()
   const assistantOpen = useUi(({ assistantOpen, view }) => assistantOpen && hasAssistant(view))
   const hasRightPane = readerOpen || assistantOpen
+  // Whatever is shown meanwhile, list and dashboard find the inbox in memory.
+  useEffect(() => inboxRows.subscribe(() => {}), [])
   const frame = useRef<HTMLDivElement>(null)
   const fitsAll = useIsWide(
     frame,
@@ -79,6 +83,7 @@ function Panes() {
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {
   const kind = useUi(({ view }) => view.kind)
+  if (kind === 'dashboard') return <DashboardPane fill={fill} />
   if (kind === 'replies') return <ReplyDraftsPane />
   return kind === 'todo' ? <TodoPane fill={fill} /> : <MailListPane fill={fill} />
 }

@@ -8,6 +8,7 @@ import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
 import { startAutoDigests } from '../insights/auto-digests.ts'
+import { startReplyDrafts } from '../reply-drafts/start-reply-drafts.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -70,6 +71,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
   setReady(true)
   stops.push(serveAgentTools())
   stops.push(startCalendarSync())
+  stops.push(startReplyDrafts())
 
   let stopped = false
   const syncing = startSyncing()

@@ -1,5 +1,4 @@
 import { LayoutDashboard, PanelLeftOpen } from 'lucide-react'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { ComposeIcon } from '../kit/icons.tsx'
@@ -32,17 +31,15 @@ export function SidebarRail() {
       <IconButton label="Compose (C)" size="lg" glass active onClick={() => void openComposer('new')}>
         <ComposeIcon size={20} />
       </IconButton>
-      {isBuilt('view:dashboard') && (
-        <IconButton
-          label={onDashboard ? 'Back to Inbox' : 'Dashboard'}
-          size="lg"
-          glass
-          active={onDashboard}
-          onClick={() => setView({ kind: onDashboard ? 'inbox' : 'dashboard' })}
-        >
-          <LayoutDashboard size={19} strokeWidth={1.8} />
-        </IconButton>
-      )}
+      <IconButton
+        label={onDashboard ? 'Back to Inbox' : 'Dashboard'}
+        size="lg"
+        glass
+        active={onDashboard}
+        onClick={() => setView({ kind: onDashboard ? 'inbox' : 'dashboard' })}
+      >
+        <LayoutDashboard size={19} strokeWidth={1.8} />
+      </IconButton>
       <RepliesButton />
       <div className="mt-auto flex flex-col gap-2">
         <ThemeToggle glass />

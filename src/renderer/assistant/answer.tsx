@@ -20,8 +20,9 @@ const PHASE_TEXT: Readonly<Record<AssistantRun['phase'], string>> = {
 
 /** A finished answer. One that only called a tool shows nothing. */
 export function AssistantMessage({ turn }: { readonly turn: TurnOf<'assistant'> }) {
-  const chat = useAssistant(({ chat }) => chat)
-  const parts = useMemo(() => answerParts(chat, turn.id), [chat, turn.id])
+  const mails = useAssistant(({ chat }) => chat.mails)
+  // Later turns change nothing about it; a mail that has got another id does.
+  const parts = useMemo(() => answerParts({ ...useAssistant.getState().chat, mails }, turn.id), [mails, turn.id])
   if (parts.length === 0) return null
   return (
     <article className="flex flex-col gap-3">

@@ -5,7 +5,7 @@ import { parseDraft } from './answer-draft.ts'
 import { answerParts, answerText, splitAnswer } from './answer-parts.ts'
 import { addTurn, addUserTurn, chatPreview, emptyChat, withRefs } from './chat.ts'
 import { toRequestTurns } from './request-turns.ts'
-import { parseRichText } from './rich-text-blocks.ts'
+import { parseInline, parseRichText } from './rich-text-blocks.ts'
 
 const mail = (mailId: string, subject: string, date = 0): ChatMail => {
   return { mailId, subject, date, from: { email: `${mailId}@x.test` }, to: [], text: '', links: [] }
@@ -69,7 +69,8 @@ test('copies and previews have neither tags nor citations', () => {
 test('an answer knows bold, lists, headings and citations, and neither links nor pictures', () => {
   const bold = (text: string) => ({ kind: 'bold', text })
   const citation = (ref: string) => ({ kind: 'citation', ref })
-  expect(parseRichText('# A [m1]\n**B** [m1, m2][M3]\n\n![x](https://x.test)\n3. C\n\n4) D\n- E')).toEqual([
+  const blocks = parseRichText('# A [m1]\n**B** [m1, m2][M3]\n\n![x](https://x.test)\n3. C\n\n4) D\n- E')
+  expect(blocks.map(({ kind, lines }) => ({ kind, lines: lines.map(parseInline) }))).toEqual([
     {
       kind: 'paragraph',
       lines: [[bold('A [m1]')], [bold('B'), text(' '), citation('m1'), citation('m2'), text('[M3]')]]

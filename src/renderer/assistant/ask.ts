@@ -114,7 +114,7 @@ async function lookUp(run: AssistantRun, text: string, toolCall: ToolCall): Prom
   if (!isCurrent(run)) return
   const { chat, commit } = useAssistant.getState()
   // A mail that the chat knew before may have got another id meanwhile.
-  const mails = { ...outcome.chat.mails, ...chat.mails }
+  const mails = outcome.chat === calling ? chat.mails : { ...outcome.chat.mails, ...chat.mails }
   commit(addTurn({ ...chat, mails }, { ...newTurn(), role: 'tool', ...outcome.turn }))
   ask()
 }

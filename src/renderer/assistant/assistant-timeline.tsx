@@ -67,7 +67,7 @@ const Turns = memo(function Turns({ turns }: { readonly turns: readonly ChatTurn
   })
 })
 
-function TurnView({ turn }: { readonly turn: ChatTurn }) {
+const TurnView = memo(function TurnView({ turn }: { readonly turn: ChatTurn }) {
   if (turn.role === 'assistant') return <AssistantMessage turn={turn} />
   if (turn.role === 'tool') return <ToolStep turn={turn} />
   return (
@@ -83,7 +83,7 @@ function TurnView({ turn }: { readonly turn: ChatTurn }) {
       </p>
     </>
   )
-}
+})
 
 function DayChip({ at }: { readonly at?: number }) {
   const now = useNow()

@@ -9,7 +9,8 @@ export type Inline =
 
 export interface Block {
   readonly kind: 'paragraph' | 'bullets' | 'numbers'
-  readonly lines: (readonly Inline[])[]
+  /** As they were written. */
+  readonly lines: string[]
 }
 
 const BULLET = /^\s*[-*•]\s+(?=\S)/
@@ -22,24 +23,26 @@ export function parseRichText(text: string): readonly Block[] {
   let afterBlank = false
   for (const line of linesOf(text).filter((each) => !/^\s*```/.test(each))) {
     if (hasText(line)) {
-      const [kind, inlines] = parseLine(line)
+      const kind = kindOf(line)
       const last = blocks.at(-1)
       // A list goes on across blank lines; a paragraph doesn't.
-      if (last?.kind === kind && !(afterBlank && kind === 'paragraph')) last.lines.push(inlines)
-      else blocks.push({ kind, lines: [inlines] })
+      if (last?.kind === kind && !(afterBlank && kind === 'paragraph')) last.lines.push(line)
+      else blocks.push({ kind, lines: [line] })
     }
     afterBlank = !hasText(line)
   }
   return blocks
 }
 
-function parseLine(line: string): readonly [Block['kind'], readonly Inline[]] {
-  if (BULLET.test(line)) return ['bullets', parseInline(line.replace(BULLET, ''))]
-  if (NUMBER.test(line)) return ['numbers', parseInline(line.replace(NUMBER, ''))]
-  return ['paragraph', HEADING.test(line) ? [{ kind: 'bold', text: line.replace(HEADING, '') }] : parseInline(line)]
+function kindOf(line: string): Block['kind'] {
+  if (BULLET.test(line)) return 'bullets'
+  return NUMBER.test(line) ? 'numbers' : 'paragraph'
 }
 
-function parseInline(text: string): readonly Inline[] {
+/** A line of a block, without the mark that made it an item or a heading. */
+export function parseInline(line: string): readonly Inline[] {
+  if (HEADING.test(line)) return [{ kind: 'bold', text: line.replace(HEADING, '') }]
+  const text = line.replace(BULLET.test(line) ? BULLET : NUMBER, '')
   const inlines: Inline[] = []
   let position = 0
   for (const { 0: mark, 1: bold, index } of text.matchAll(MARK)) {

@@ -1,59 +1,68 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: an answer only ever grows at its end.
 import { Mail } from 'lucide-react'
-import { Fragment, useMemo } from 'react'
+import { memo } from 'react'
 import { displayName } from '../kit/people.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { subjectOf } from '../mailbox/lookup/lookup-words.ts'
 import { useAssistant } from './assistant-store.ts'
 import { cap } from './chat.ts'
 import { openMailFromChat } from './open-assistant.ts'
-import { type Inline, parseRichText } from './rich-text-blocks.ts'
+import { type Inline, parseInline, parseRichText } from './rich-text-blocks.ts'
 
 const MAX_CHIP_CHARS = 26
 
-/** The words of an answer. With `caret` more are coming. */
-export function RichText({ text, caret = false }: { readonly text: string; readonly caret?: boolean }) {
-  const blocks = useMemo(() => parseRichText(text), [text])
-  const lastLine = blocks.at(-1)?.lines.at(-1)
+interface TextProps {
+  readonly text: string
+  /** More is coming. */
+  readonly caret?: boolean
+}
+
+/** The words of an answer. */
+export const RichText = memo(function RichText({ text, caret = false }: TextProps) {
+  const blocks = parseRichText(text)
   return (
     <div className="wrap-anywhere flex select-text flex-col gap-3 text-[15px] leading-relaxed">
       {blocks.map(({ kind, lines }, index) => {
-        const [Block, Line, look] = LOOKS[kind]
+        const [Block, look] = LOOKS[kind]
+        const caretAt = caret && index === blocks.length - 1 ? lines.length - 1 : -1
         return (
           <Block key={index} dir="auto" className={look}>
             {lines.map((line, position) => (
-              <Line key={position} className={Line === 'span' ? 'block' : undefined}>
-                <Inlines inlines={line} />
-                {caret && line === lastLine && <Caret />}
-              </Line>
+              <Line key={position} text={line} inList={kind !== 'paragraph'} caret={position === caretAt} />
             ))}
           </Block>
         )
       })}
     </div>
   )
-}
+})
 
 const LOOKS = {
-  paragraph: ['p', 'span', ''],
-  bullets: ['ul', 'li', 'list-disc space-y-1 ps-6 marker:text-muted'],
-  numbers: ['ol', 'li', 'list-decimal space-y-1 ps-6 marker:text-muted']
+  paragraph: ['p', ''],
+  bullets: ['ul', 'list-disc space-y-1 ps-6 marker:text-muted'],
+  numbers: ['ol', 'list-decimal space-y-1 ps-6 marker:text-muted']
 } as const
 
 export function Caret() {
   return <span aria-hidden className="ml-0.5 inline-block h-[1.05em] w-0.5 animate-pulse bg-accent align-text-bottom" />
 }
 
-function Inlines({ inlines }: { readonly inlines: readonly Inline[] }) {
-  return inlines.map((inline, index) => {
-    if (inline.kind === 'citation') return <Citation key={index} reference={inline.ref} />
-    if (inline.kind === 'text') return <Fragment key={index}>{inline.text}</Fragment>
-    return (
-      <strong key={index} className="font-semibold">
-        {inline.text}
-      </strong>
-    )
-  })
+/** While an answer streams, only its last line is drawn again. */
+const Line = memo(function Line({ text, caret, inList }: TextProps & { readonly inList: boolean }) {
+  const Element = inList ? 'li' : 'span'
+  return (
+    <Element className={inList ? undefined : 'block'}>
+      {parseInline(text).map((inline, index) => (
+        <InlineView key={index} inline={inline} />
+      ))}
+      {caret && <Caret />}
+    </Element>
+  )
+})
+
+function InlineView({ inline }: { readonly inline: Inline }) {
+  if (inline.kind === 'citation') return <Citation reference={inline.ref} />
+  return inline.kind === 'bold' ? <strong className="font-semibold">{inline.text}</strong> : inline.text
 }
 
 /** A reference that the model made up shows nothing. */

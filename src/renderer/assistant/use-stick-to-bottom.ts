@@ -1,4 +1,4 @@
-import { type RefObject, type UIEvent, useLayoutEffect, useRef } from 'react'
+import { type RefObject, type UIEvent, useEffect, useLayoutEffect, useRef } from 'react'
 
 /** Within this distance of its end, an area counts as scrolled there. */
 const PINNED_PX = 48
@@ -14,6 +14,14 @@ export function useStickToBottom(area: RefObject<HTMLElement | null>, pinKey: st
     area.current.scrollTop = area.current.scrollHeight
     place.current = { pinKey, pinned: true, top: area.current.scrollTop }
   })
+  // A question that grows in the box below must not cover the last answer.
+  useEffect(() => {
+    const element = area.current
+    if (!element) return
+    const observer = new ResizeObserver(() => place.current.pinned && element.scrollTo(0, element.scrollHeight))
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [area])
   return ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
     const { pinned, top } = place.current
     // The event of our own scrolling may come when more text is there already.

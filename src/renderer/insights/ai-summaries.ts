@@ -8,16 +8,28 @@ import { stripLinkRefs } from './summary-links.ts'
 
 const INSIGHTS_AT_ONCE = 500
 
+/** What is counted of an insight. */
+export interface InsightFacts {
+  readonly isAiSummary: boolean
+  readonly isSpam: boolean
+  readonly links: number
+}
+
+const facts = new Map<string, InsightFacts>()
 const summaries = new Map<string, readonly string[]>()
 const listeners = new Set<() => void>()
-let reading: 'not-begun' | 'under-way' | 'complete' = 'not-begun'
+let reading: Promise<void> | undefined
+let complete = false
+
+/** The facts of all insights, once `readAll` is through. The map changes in place; subscribers hear of it. */
+export const insightFacts = { byMailId: facts as ReadonlyMap<string, InsightFacts>, readAll: readOnce, subscribe }
 
 /** The lines that the AI wrote about a mail, as the list shows them. */
 export function useAiSummary(mailId: string): readonly string[] | undefined {
   useEffect(() => {
     // What is on the screen doesn't wait for its turn.
-    if (reading !== 'complete') void reread([mailId])
-    if (reading === 'not-begun') void readAll()
+    if (!complete) void reread([mailId])
+    void readOnce()
   }, [mailId])
   return useSyncExternalStore(subscribe, () => summaries.get(mailId))
 }
@@ -29,11 +41,15 @@ function subscribe(listener: () => void): () => void {
   }
 }
 
+function readOnce(): Promise<void> {
+  reading ??= readAll()
+  return reading
+}
+
 async function readAll(): Promise<void> {
-  reading = 'under-way'
   // Whoever writes an insight writes its mail's row in the same transaction.
   db.onRowsChanged(({ stored, deleted }) => {
-    for (const id of deleted) summaries.delete(id)
+    for (const id of deleted) keep(id, undefined)
     if (stored.length > 0) void reread(stored.map(({ id }) => id))
   })
   try {
@@ -46,7 +62,7 @@ async function readAll(): Promise<void> {
       for (const insight of insights) keep(insight.mailId, insight)
       after = insights.at(-1)?.mailId
     }
-    reading = 'complete'
+    complete = true
     notify()
   } catch (error) {
     console.error('[live-query]', error)
@@ -65,6 +81,8 @@ async function reread(mailIds: readonly string[]): Promise<void> {
 
 function keep(mailId: string, insight: Insight | undefined): void {
   const lines = insight?.source === 'claude' ? insight.summary.map(stripLinkRefs) : []
+  if (insight) facts.set(mailId, { isAiSummary: lines.length > 0, isSpam: insight.isSpam, links: insight.links.length })
+  else facts.delete(mailId)
   if (lines.length === 0) summaries.delete(mailId)
   else if (lines.join('\n') !== summaries.get(mailId)?.join('\n')) summaries.set(mailId, lines)
 }

@@ -50,8 +50,7 @@ async function recordEvent(kind: ActivityKind, input: ActivityInput): Promise<vo
   const event = parseEvent({ at: Date.now(), ...input, kind })
   if (!event) return
   await db.transaction('rw', db.prefs, async () => {
-    const entry = await db.prefs.get(DASHBOARD_ACTIVITY_KEY)
-    const { events, archived } = readDashboardActivity(entry?.value)
+    const { events, archived } = await loadDashboardActivity()
     if (events.some(({ id, kind }) => id === event.id && kind === event.kind)) return
     const all = [...events, event]
     const cut = all.slice(0, -MAX_ACTIVITY_EVENTS)
@@ -61,6 +60,10 @@ async function recordEvent(kind: ActivityKind, input: ActivityInput): Promise<vo
     }
     await db.prefs.put({ key: DASHBOARD_ACTIVITY_KEY, value })
   })
+}
+
+export async function loadDashboardActivity(): Promise<DashboardActivity> {
+  return readDashboardActivity((await db.prefs.get(DASHBOARD_ACTIVITY_KEY))?.value)
 }
 
 /** Reads whatever is stored; what isn't valid is left out. */

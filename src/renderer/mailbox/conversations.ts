@@ -85,7 +85,7 @@ function conversationRow(members: ConversationRows): ListRow {
 
 /** Gmail's own labels tell more than the folder in which a copy happens to be cached. */
 export function messageRole(
-  { accountId, folder, gmailLabelIds = [] }: MessageRow,
+  { accountId, folder, gmailLabelIds = [] }: Pick<MessageRow, 'accountId' | 'folder' | 'gmailLabelIds'>,
   roleOf: RoleLookup
 ): SpecialUse | undefined {
   if (gmailLabelIds.includes('TRASH')) return 'trash'

@@ -1,9 +1,9 @@
 import { type ClipboardEvent, useMemo } from 'react'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { extractVerificationCode } from '../../shared/verification-code.ts'
 import { CopyCodeButton } from '../kit/copy-code-button.tsx'
 import { toastError } from '../state/toast-error.ts'
 import { cardClass } from './card-class.ts'
-import { extractVerificationCode } from './verification-code.ts'
 
 /** The one-time code of a mail, large enough to be typed elsewhere. */
 export function CodeCard({ message }: { readonly message: MailMessage }) {

@@ -2,12 +2,12 @@ import type { DigestRequest, SummaryLink } from '../../../bridge/ai.ts'
 import type { CategorizeInput } from '../../../shared/categorize.ts'
 import { cutText } from '../../../shared/text.ts'
 import { MAX_BODY_CHARS } from '../prompt-text.ts'
-import { looksLikeInvite, type MailWords, rawBody } from '../text/mail-body.ts'
+import { looksLikeInvite, type PlainWords, plainWords } from '../text/mail-body.ts'
 import { extractMailLinks } from '../text/mail-links.ts'
 
 /** What both kinds of digest read from a mail, once. */
 export interface DigestMail {
-  readonly body: MailWords
+  readonly words: PlainWords
   /** As much of the body as the program's own rules look at. */
   readonly text: string
   /** The same list numbers the links in the prompt and resolves the model's picks. */
@@ -17,11 +17,11 @@ export interface DigestMail {
 
 export function readDigestMail(mail: DigestRequest['mail']): DigestMail {
   const { from, subject, hasListUnsubscribe, calendar } = mail
-  const body = rawBody(mail)
-  const text = cutText(body.text, MAX_BODY_CHARS)
+  const words = plainWords(mail)
+  const text = cutText(words.text, MAX_BODY_CHARS)
   const hasCalendarInvite = calendar !== undefined || looksLikeInvite(text)
   return {
-    body,
+    words,
     text,
     links: extractMailLinks(mail),
     facts: { from, subject, text, hasListUnsubscribe, hasCalendarInvite }

@@ -56,6 +56,14 @@ describe('the AI’s digest', () => {
     expect(user).toMatch(/Thu 2026-12-17, Fri 2026-12-18.*Refer to them as Mara.*in German/s)
   })
 
+  test('shows the model no code that only the mail as a whole gives away', async () => {
+    const html = '<p>Hi Mara,</p><p><a href="https://a.test">483<b>９</b>20</a></p><p>© 2026 Acme, room 1204</p>'
+    await digest(digestAnswer(), { subject: 'Your verification code (483 920)', html })
+    const user = provider.model.calls.at(-1)?.user ?? ''
+    expect(user).not.toContain('483')
+    expect(user).toContain('© 2026 Acme, room 1204')
+  })
+
   test('forgives slips, and takes only the user’s labels and the mail’s links', async () => {
     const answer = digestAnswer({
       summary: ' One line. ',

@@ -3,6 +3,7 @@ import { logAiError } from '../errors.ts'
 import { JSON_ANSWER } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
 import { serviceFilterError, serviceTruncatedError } from '../service-errors.ts'
+import { compilePatterns } from '../text/compile-patterns.ts'
 import { readDigestAnswer } from './digest-answer.ts'
 import { readDigestMail } from './digest-mail.ts'
 import { digestMessages } from './digest-prompt.ts'
@@ -14,6 +15,7 @@ const DIGEST_TIMEOUT_MS = 60_000
 /** A mail's summary, category, labels, links and to-do, as a model sees them. */
 export async function serviceDigest(client: ChatClient, request: DigestRequest): Promise<DigestResult> {
   const mail = readDigestMail(request.mail)
+  await compilePatterns()
   const { content, finishReason } = await client.complete(
     {
       messages: digestMessages(request, mail),

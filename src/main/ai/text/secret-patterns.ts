@@ -72,8 +72,11 @@ const CODE_WORD = anyOf(
   raw`認証コード|確認コード|인증\s*(?:번호|코드)`
 )
 
+/** These scripts need no blank between a word and its number. */
+const AFTER_CJK = raw`(?<=[\u3040-\ud7af])`
+
 export const CODE_AFTER_WORD = new RegExp(
-  raw`${CODE_WORD}${FILLER}(?:${JOIN}|\s{1,3})${QUOTE}(?=[a-z-]{0,11}\d)(?<value>[a-z\d][a-z\d-]{2,10}[a-z\d])(?![a-z\d])`,
+  raw`${CODE_WORD}${FILLER}(?:${JOIN}|\s{1,3}|${AFTER_CJK})${QUOTE}(?=[a-z-]{0,11}\d)(?<value>[a-z\d][a-z\d-]{2,10}[a-z\d])(?![a-z\d])`,
   'giu'
 )
 

@@ -1,5 +1,7 @@
-import { changeTexts, WORD_CHARACTER } from '../../../shared/result-texts.ts'
-import { extractVerificationCode } from '../../reader/verification-code.ts'
+import { findCodes, hideCodes } from '../../../shared/hide-codes.ts'
+import { changeTexts } from '../../../shared/result-texts.ts'
+import { extractVerificationCode } from '../../../shared/verification-code.ts'
+import { mailText } from '../../mailbox/lookup/mail-text.ts'
 import { db } from '../../store/database.ts'
 import { joinBody, type MessageRow, type StoredMessage } from '../../store/message-row.ts'
 
@@ -8,12 +10,9 @@ import { joinBody, type MessageRow, type StoredMessage } from '../../store/messa
  * other secrets, but sees only what is told, and "Enter this code" means nothing to it.
  */
 export function withoutCode<Told>(told: Told, mail: StoredMessage): Told {
-  const code = extractVerificationCode({ ...mail, hasCalendarInvite: mail.calendar !== undefined })
-  if (code === null) return told
-  // The finder gives "482913" for "482 913", too, and a summary may write it a third way.
-  const spelled = [...code.replaceAll('-', '')].map(RegExp.escape).join('[\\s-]{0,8}')
-  const pattern = new RegExp(`(?<!${WORD_CHARACTER})${spelled}(?!${WORD_CHARACTER})`, 'giu')
-  return changeTexts(told, (text) => text.replace(pattern, '[redacted code]'))
+  const shown = extractVerificationCode({ ...mail, hasCalendarInvite: mail.calendar !== undefined })
+  const codes = [...(shown === null ? [] : [shown]), ...findCodes({ ...mail, text: mailText(mail) })]
+  return changeTexts(told, (text) => hideCodes(text, codes))
 }
 
 /** The same for a mail of a list. Only its body may say that the number in the preview is a code. */

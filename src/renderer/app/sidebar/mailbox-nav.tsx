@@ -1,5 +1,4 @@
 import { CalendarDays, LayoutDashboard, Reply } from 'lucide-react'
-import { isBuilt } from '../../../shared/not-yet.ts'
 import { useReplyQueueCount } from '../../insights/use-reply-queue.ts'
 import { FolderIcon } from '../../kit/icons.tsx'
 import { MAILBOXES } from '../../mailbox/folder-names.ts'
@@ -22,9 +21,7 @@ export function MailboxNav() {
   })
   return (
     <nav aria-label="Mailboxes" className="flex flex-col gap-0.5">
-      {isBuilt('view:dashboard') && (
-        <SidebarItem {...item('dashboard')} icon={<LayoutDashboard size={20} strokeWidth={1.8} />} label="Dashboard" />
-      )}
+      <SidebarItem {...item('dashboard')} icon={<LayoutDashboard size={20} strokeWidth={1.8} />} label="Dashboard" />
       <SidebarItem
         {...item('inbox')}
         icon={<InboxIcon active={view.kind === 'inbox'} />}

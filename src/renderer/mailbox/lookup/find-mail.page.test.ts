@@ -87,4 +87,8 @@ test('steps add up: whole matches anywhere push out those with some of the words
   expect(await find('green', 'tea', 'pot')).toEqual({ total: 1202, partial: true, uids: [1, 1209] })
   expect(uids(await latestMatching('GREEN', 5))).toEqual([2, 1])
   expect(await latestMatching('green pot', 5)).toEqual([])
+
+  const { messageId, date } = mail(1209)
+  await putMessages(db, [mail(5, { folder: 'Work', messageId, date }), mail(1300, { folder: 'Papierkorb' })])
+  expect(uids(await latestMatching('', 2))).toEqual([1209, 1208])
 })

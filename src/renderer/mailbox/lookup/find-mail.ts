@@ -10,6 +10,8 @@ import { awaitFolderRoles, isSpamOrTrash } from './spam-or-trash.ts'
 
 /** So many are judged in a few milliseconds. */
 const ROWS_IN_A_STEP = 1000
+/** So many are read in a few milliseconds. */
+const NEWEST_ROWS = 200
 
 type Folder = Parameters<typeof folderRowPages>[1]
 
@@ -19,13 +21,7 @@ type Folder = Parameters<typeof folderRowPages>[1]
  */
 export async function findMail(search: MailSearch, accountId?: string): Promise<MailSearchResult> {
   await awaitFolderRoles()
-  const seen = new Set<string>()
-  const isCandidate = (row: MessageRow) => {
-    if ((accountId !== undefined && row.accountId !== accountId) || isSpamOrTrash(row)) return false
-    const known = seen.size
-    return seen.add(`${row.accountId}\0${messageIdentity(row)}`).size > known
-  }
-
+  const isCandidate = candidateTest(accountId)
   let result = searchMail([], search)
   for await (const rows of inboxesFirst(accountId, search.after)) {
     result = joinResults(result, searchMail(rows.filter(isCandidate), search), search)
@@ -37,8 +33,30 @@ export async function findMail(search: MailSearch, accountId?: string): Promise<
 
 /** The newest mails that have every word of the query; without one, the newest. */
 export async function latestMatching(query: string, limit: number): Promise<readonly MessageRow[]> {
-  const { matches, partial } = await findMail({ terms: termsOf(query), limit })
+  const search = { terms: termsOf(query), limit }
+  await awaitFolderRoles()
+  // Mostly the newest mail has enough of them, and no archive has to be read.
+  const recent = searchMail((await newestRows()).filter(candidateTest()), search)
+  const { matches, partial } = recent.total >= limit && !recent.partial ? recent : await findMail(search)
   return partial ? [] : matches
+}
+
+/** Passes each message once: the copy that it is shown first. */
+function candidateTest(accountId?: string): (row: MessageRow) => boolean {
+  const seen = new Set<string>()
+  return (row: MessageRow) => {
+    if ((accountId !== undefined && row.accountId !== accountId) || isSpamOrTrash(row)) return false
+    const known = seen.size
+    return seen.add(`${row.accountId}\0${messageIdentity(row)}`).size > known
+  }
+}
+
+/** The inbox's first. The oldest moment stays out, as not all copies of its messages may be among them. */
+async function newestRows(): Promise<readonly MessageRow[]> {
+  const rows = await db.messages.orderBy('date').reverse().limit(NEWEST_ROWS).toArray()
+  return rows
+    .filter(({ date }) => date !== rows.at(-1)?.date)
+    .toSorted((a, b) => Number(b.folder === INBOX) - Number(a.folder === INBOX))
 }
 
 async function* inboxesFirst(

@@ -1,5 +1,4 @@
-import type { MailCategory } from '../../shared/categorize.ts'
-import { htmlToText, isHtmlSource, normalizeWhitespace } from '../../shared/html-to-text.ts'
+import type { MailCategory } from './categorize.ts'
 import {
   AUTH_CONTEXT,
   type CodePhrases,
@@ -8,8 +7,10 @@ import {
   GENERIC,
   NON_AUTH_CONTEXT,
   STRONG,
-  SUBJECT_VERIFY_TRAILING
+  SUBJECT_VERIFY_TRAILING,
+  YEAR
 } from './code-words.ts'
+import { htmlToText, isHtmlSource, normalizeWhitespace } from './html-to-text.ts'
 
 const MAX_SUBJECT_CHARS = 300
 const MAX_SOURCE_CHARS = 200_000
@@ -24,7 +25,6 @@ const REPLY_BOUNDARY = /^(?:On .{5,200}wrote:|-{2,}\s*(?:original|forwarded) mes
 const SPACED_DIGITS = /^\d(?:[ \t]+\d){3,7}$/
 const GROUPED_DIGITS = /^\d{2,4}(?:[ \t]+\d{2,4}){1,2}$/
 const COMPACT = /^(?=.*\d)[A-Z\d][A-Z\d-]{2,10}[A-Z\d]$/
-const YEAR = /^(?:19|20)\d\d$/
 const AMOUNT =
   /^\d+(?:st|nd|rd|th|mins?|hrs?|secs?|days?|hours?|minutes?|seconds?|px|em|rem|pt|kb|mb|gb|am|pm|usd|eur|gbp|cny|jpy)$/i
 const PROTOCOL = /^(?:2fa|mfa|utf-?8|sha-?256|(?:tls|http|h)\d|ipv[46])$/i

@@ -39,6 +39,8 @@ export const AUTH_CONTEXT = new RegExp(
 export const DISCUSSION_SUBJECT =
   /^(?:re|fwd?|aw|wg|sv|答复|回复|轉寄|转发)\s*(?:\[\d+\]\s*)?[:：]|\b(?:how|why|guide|tutorial|newsletter|digest|weekly|blog)\b/i
 
+export const YEAR = /^(?:19|20)\d\d$/
+
 /** What follows a number that is an amount. Longer words that begin so count as well. */
 export const FOLLOWED_BY_UNIT =
   /^\s*(?:sec|min|hour|hrs?|day|week|month|year|ms|px|em|rem|pt|kb|mb|gb|am|pm|usd|eur|gbp|cny|rmb|jpy|[%€$£¥秒天元块]|分钟|分鐘|小时|小時)/i
