@@ -82,6 +82,14 @@ test('of many sends at once, one leaves', async () => {
   expect(send).toHaveBeenCalledOnce()
 })
 
+test('a double click discards one reply, although the next moves under the pointer', async () => {
+  await queueReply(2)
+  await until(() => button('Discard').elements().length === 2)
+  await button('Discard').first().dblClick({ delay: 150 })
+  await box().fill('Still here.')
+  await until(async () => (await db.replyDrafts.get(id))?.text === 'Still here.')
+})
+
 test('Send waits until what is typed has been stored', async () => {
   const mend = refuse('put')
   await box().fill('No, sorry.')
