@@ -17,6 +17,9 @@ export const AI_MAIL_LIMITS = {
 /** The smart labels that a digest chooses from. */
 export const AI_LABEL_LIMITS = { count: 200, id: 200, name: 200, description: 2000 } as const
 
+/** The smart labels that the AI puts on one mail. */
+export const MAX_LABELS_PER_MAIL = 2
+
 /** Mails in one label discovery, and the text of each. */
 export const MAX_LABEL_SAMPLE_MAILS = 120
 export const MAX_LABEL_SAMPLE_TEXT = 800

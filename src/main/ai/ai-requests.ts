@@ -6,6 +6,7 @@ import type { AiService } from './ai-service.ts'
 import { eventsTo, register } from './register-request.ts'
 import { assist } from './tasks/assistant.ts'
 import { serviceDigest } from './tasks/digest.ts'
+import { serviceDiscoverLabels } from './tasks/discover-labels.ts'
 import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
 import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
@@ -23,6 +24,11 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
       request,
       (client) => serviceDigest(client, request),
       () => heuristicDigest(request)
+    )
+  )
+  register(ipc, IPC.aiDiscoverLabels, TASK_PAYLOADS.discoverLabels, ([request]) =>
+    ai.askedByUser('Sign in to Pelliwick AI to organize your mailbox.', (client) =>
+      serviceDiscoverLabels(client, request)
     )
   )
   register(ipc, IPC.aiDraftReply, TASK_PAYLOADS.draftReply, ([request]) => draftReply(ai, request))

@@ -86,6 +86,13 @@ export function promptLines<Lines extends readonly string[]>(...lines: AllFit<Li
   return lines.join('\n') as PromptText
 }
 
+type PromptJson = PromptText | number | readonly PromptJson[] | { readonly [key: string]: PromptJson }
+
+/** Checked text as JSON, for a prompt that has its structure from that. */
+export function promptJson(value: PromptJson): PromptText {
+  return JSON.stringify(value) as PromptText
+}
+
 /** A line for the model when a part, such as the "email body", was cut; otherwise none. */
 export function truncationNote<What extends string>(truncated: boolean, what: What & Fit<What>): readonly PromptText[] {
   const limit = MAX_BODY_CHARS.toLocaleString('en-US')

@@ -2,6 +2,7 @@ import { MotionConfig } from 'motion/react'
 import { useEffect } from 'react'
 import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
 import { TooltipProvider } from '../kit/tooltip.tsx'
+import { PageSelectionToolbar } from '../selection/page/page-selection-toolbar.tsx'
 import type { Prefs } from '../state/preferences.ts'
 import { AppShell } from './app-shell.tsx'
 import { bootstrap } from './bootstrap.ts'
@@ -35,6 +36,7 @@ export function App({ loadingPrefs }: { readonly loadingPrefs: Promise<Prefs> })
           )}
         >
           <AppShell />
+          <PageSelectionToolbar />
         </ErrorBoundary>
       </TooltipProvider>
     </MotionConfig>

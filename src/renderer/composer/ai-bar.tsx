@@ -6,6 +6,7 @@ import { IconButton } from '../kit/icon-button.tsx'
 import { useUi } from '../state/ui.ts'
 import { isEditable, isSending, useCompose } from './compose-store.ts'
 import { insertSignature } from './insert-signature.ts'
+import { InstructionField } from './instruction-field.tsx'
 import { discardComposer } from './open-composer.ts'
 import { useSignatures } from './signatures.ts'
 
@@ -24,6 +25,7 @@ export function AiBar({ editor, accountId, onAttach }: AiBarProps) {
     <div className="shrink-0 px-3 pb-2.5">
       {formatting && editor && <FormattingRow editor={editor} />}
       <div className="flex items-center gap-0.5">
+        <InstructionField editor={editor} />
         <IconButton
           label="Formatting"
           active={formatting}
@@ -36,7 +38,7 @@ export function AiBar({ editor, accountId, onAttach }: AiBarProps) {
           <Paperclip size={18} />
         </IconButton>
         <SignatureButton editor={editor} accountId={accountId} />
-        <IconButton label="Discard draft" className="ml-auto" onClick={discardComposer}>
+        <IconButton label="Discard draft" onClick={discardComposer}>
           <Trash2 size={18} />
         </IconButton>
       </div>

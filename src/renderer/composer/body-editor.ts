@@ -1,10 +1,11 @@
 import { createDocument, Editor } from '@tiptap/core'
 import { TableKit } from '@tiptap/extension-table'
+import { closeHistory } from '@tiptap/pm/history'
 import type { ParseOptions } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
 import { attachFiles } from './attach-files.ts'
-import { type ComposeState, isEditable, useCompose } from './compose-store.ts'
+import { isEditable, useCompose } from './compose-store.ts'
 import { carriesFiles, isFilePaste } from './dragged-files.ts'
 import { textOfBody } from './text-of-html.ts'
 
@@ -63,16 +64,40 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
       setBody(html, textOfBody(html))
     }
   })
-  const stop = useCompose.subscribe((state, previous) => follow(editor, state, previous))
-  editor.on('destroy', stop)
+  editor.on('destroy', followStore(editor))
   return editor
 }
 
-function follow(editor: Editor, state: ComposeState, previous: ComposeState): void {
-  const reloads = state.contentVersion !== previous.contentVersion
-  if (reloads) loadBody(editor, state.draft?.html ?? '', state.draft?.id === previous.draft?.id)
-  if (isEditable(state) !== isEditable(previous)) editor.setEditable(isEditable(state), false)
-  if (state.ai.status === 'streaming' && (reloads || previous.ai.status !== 'streaming')) focusEnd(editor)
+function followStore(editor: Editor): () => void {
+  const { before } = useCompose.getState().ai
+  // Each redraw of a run replaces the whole text, and the history doesn't survive that: this is where it is kept.
+  let beforeRun = before ? freshState(editor, before.html) : editor.state
+
+  return useCompose.subscribe((state, previous) => {
+    const html = state.draft?.html ?? ''
+    const sameDraft = state.draft?.id === previous.draft?.id
+    const streams = state.ai.status === 'streaming'
+    const streamed = previous.ai.status === 'streaming'
+    const reloads = state.contentVersion !== previous.contentVersion
+    if (streams && !streamed) beforeRun = editor.state
+    if (reloads) loadBody(editor, html, sameDraft)
+    if (streamed && !streams && sameDraft) settleRun(editor, beforeRun, html)
+    if (isEditable(state) !== isEditable(previous)) editor.setEditable(isEditable(state), false)
+    if (streams && (reloads || !streamed)) showEnd(editor)
+    // Once: whoever goes on to the address or to "Stop" meanwhile is left there.
+    if (streams && !streamed) editor.view.dom.focus({ preventScroll: true })
+  })
+}
+
+/** Makes one undo step of whatever a run of the AI has left, and none when it has left the body as it was. */
+function settleRun({ view, schema }: Editor, beforeRun: EditorState, html: string): void {
+  view.updateState(beforeRun)
+  const doc = createDocument(html, schema, PARSE_OPTIONS)
+  if (!doc.eq(beforeRun.doc)) {
+    const tr = closeHistory(view.state.tr).replaceWith(0, beforeRun.doc.content.size, doc.content)
+    view.dispatch(tr.setSelection(Selection.atEnd(tr.doc)).setMeta('preventUpdate', true).scrollIntoView())
+  }
+  view.dispatch(closeHistory(view.state.tr))
 }
 
 /**
@@ -80,15 +105,18 @@ function follow(editor: Editor, state: ComposeState, previous: ComposeState): vo
  * Another draft's body starts with an empty history, or undoing would bring back the last draft's text.
  */
 function loadBody(editor: Editor, html: string, keepsHistory: boolean): void {
-  const { state, view } = editor
-  const doc = createDocument(html, editor.schema, PARSE_OPTIONS)
-  if (!keepsHistory) view.updateState(EditorState.create({ doc, plugins: state.plugins }))
-  const { tr } = editor.state
-  if (keepsHistory && !doc.eq(state.doc)) tr.replaceWith(0, state.doc.content.size, doc.content)
+  const { view } = editor
+  const loaded = freshState(editor, html)
+  if (!keepsHistory) view.updateState(loaded)
+  const { tr, doc } = view.state
+  if (!loaded.doc.eq(doc)) tr.replaceWith(0, doc.content.size, loaded.doc.content)
   view.dispatch(tr.setMeta('addToHistory', false).setMeta('preventUpdate', true))
 }
 
-function focusEnd({ state, view }: Editor): void {
+function freshState({ schema, state }: Editor, html: string): EditorState {
+  return EditorState.create({ doc: createDocument(html, schema, PARSE_OPTIONS), plugins: state.plugins })
+}
+
+function showEnd({ state, view }: Editor): void {
   view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)).scrollIntoView())
-  view.dom.focus({ preventScroll: true })
 }

@@ -2,20 +2,22 @@ import type { Editor } from '@tiptap/core'
 import { Paperclip } from 'lucide-react'
 import { motion } from 'motion/react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { isBuilt } from '../../shared/not-yet.ts'
+import { linkButton } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import { AiBar } from './ai-bar.tsx'
+import { startAiDraft } from './ai-draft.ts'
 import { attachFiles } from './attach-files.ts'
 import { AttachmentChips } from './attachment-chips.tsx'
 import type { ComposeDraft } from './compose-draft.ts'
 import { ComposeEditor } from './compose-editor.tsx'
 import { ComposeOptions } from './compose-options.tsx'
-import { isSending, useCompose } from './compose-store.ts'
+import { isEditable, isSending, useCompose } from './compose-store.ts'
 import { ComposerFields } from './composer-fields.tsx'
 import { ComposerHeader } from './composer-header.tsx'
 import { composerMinHeight, FIT_MAX_HEIGHT, FIXED_MAX_HEIGHT } from './composer-height.ts'
 import { ComposerResizeHandle } from './composer-resize-handle.tsx'
 import { DraftWarnings } from './draft-warnings.tsx'
+import { SelectionToolbar } from './edits/selection-toolbar.tsx'
 import { MinimizedBar } from './minimized-bar.tsx'
 import { MODE_LABEL } from './modes.ts'
 import { QuotedMail } from './quoted-mail.tsx'
@@ -33,6 +35,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const layout = useCompose(({ layout }) => layout)
   const setLayout = useCompose(({ setLayout }) => setLayout)
   const sending = useCompose(isSending)
+  const editable = useCompose(isEditable)
   const height = useApp(({ prefs }) => prefs.composerHeight)
   const card = useRef<HTMLDivElement>(null)
   const picker = useRef<HTMLInputElement>(null)
@@ -99,11 +102,12 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
           <DraftWarnings draft={draft} />
           <ComposerBody draft={draft} fills={fills} editor={editor} onEditor={setEditor} />
           <AttachmentChips attachments={draft.attachments} />
-          {isBuilt('ai-writing') && <ComposeOptions draft={draft} />}
+          <ComposeOptions draft={draft} />
           <AiBar editor={editor} accountId={draft.accountId} onAttach={pickFiles} />
         </div>
         {dragging && <DropOverlay />}
       </motion.div>
+      {editor && editable && !minimized && <SelectionToolbar editor={editor} />}
       {minimized && <MinimizedBar draft={draft} onRestore={restore} />}
     </>
   )
@@ -137,14 +141,29 @@ function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
         if (target instanceof Element && !target.closest('[data-selection-managed]')) editor?.commands.focus('end')
       }}
     >
-      {isBlank(draft) && !streaming && (
-        <p aria-hidden className="pointer-events-none absolute text-muted">
-          Start typing
-        </p>
-      )}
       <ComposeEditor roomy={fills} onEditor={onEditor} onSubmit={sendComposer} />
+      {isBlank(draft) && !streaming && <EmptyHint />}
       {draft.quoted && <QuotedMail quoted={draft.quoted} block={fills} />}
     </div>
+  )
+}
+
+/** Lies over the editor's first line, but follows it for the Tab key. */
+function EmptyHint() {
+  return (
+    <p className="pointer-events-none absolute top-3 text-muted">
+      Start typing or{' '}
+      <button
+        type="button"
+        className={`pointer-events-auto ${linkButton}`}
+        onClick={(event) => {
+          event.stopPropagation()
+          void startAiDraft('')
+        }}
+      >
+        write with AI
+      </button>
+    </p>
   )
 }
 
@@ -171,8 +190,8 @@ function DropOverlay() {
 function goToNextField(event: KeyboardEvent<HTMLElement>): void {
   const { currentTarget, target } = event
   if (!(target instanceof HTMLInputElement)) return
-  const fields = Array.from(currentTarget.querySelectorAll<HTMLInputElement>('input:not([type="file"])'))
-  const next = fields[fields.indexOf(target) + 1]
+  const fields = Array.from(currentTarget.querySelectorAll<HTMLInputElement>('input:not([type="file"], form *)'))
+  const next = fields.includes(target) && fields[fields.indexOf(target) + 1]
   if (!next) return
   event.preventDefault()
   next.focus()

@@ -9,6 +9,7 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
+import { createDemoLabelDiscovery } from './demo-labels.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { demoDraftReply } from './demo-reply.ts'
 import { createDemoSync } from './demo-sync.ts'
@@ -35,7 +36,7 @@ export function createDemoBridge(): Bridge {
       ...aiAccount,
       onAccountChange: noEvents,
       digest: createDemoDigest(seedTime),
-      discoverLabels: notInPreview,
+      discoverLabels: createDemoLabelDiscovery(seedTime),
       ...DEMO_TEXT_TOOLS,
       draftReply: demoDraftReply,
       startDraft: notInPreview,

@@ -1,7 +1,6 @@
-import { Dexie } from 'dexie'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { newestInInbox } from '../store/messages.ts'
 import { enqueueDigests } from './digest-queue.ts'
 import { needsDigest } from './needs-digest.ts'
 
@@ -10,16 +9,7 @@ const BACKLOG_DIGEST_LIMIT = 30
 /** Queues the newest inbox mail that still waits for its summary. */
 export async function digestBacklog(): Promise<void> {
   const newest = await Promise.all(
-    useApp
-      .getState()
-      .accounts.map(({ id }) =>
-        db.messages
-          .where('[accountId+folder+date]')
-          .between([id, INBOX, Dexie.minKey], [id, INBOX, Dexie.maxKey])
-          .reverse()
-          .limit(BACKLOG_DIGEST_LIMIT)
-          .toArray()
-      )
+    useApp.getState().accounts.map(({ id }) => newestInInbox(db, id, BACKLOG_DIGEST_LIMIT).toArray())
   )
   const ids = newest
     .flat()

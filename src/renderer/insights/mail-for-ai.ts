@@ -1,9 +1,10 @@
 import type { SmartLabel } from '../../bridge/ai.ts'
-import { AI_LABEL_LIMITS, AI_MAIL_LIMITS } from '../../shared/ai-limits.ts'
+import { AI_LABEL_LIMITS, AI_MAIL_LIMITS, MAX_LABEL_SAMPLE_TEXT } from '../../shared/ai-limits.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { cutText } from '../../shared/text.ts'
 import { withoutPictureData } from '../../shared/web-links.ts'
+import { mailText } from '../mailbox/lookup/mail-text.ts'
 import { accountById, currentUser, useApp } from '../state/app.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 
@@ -20,6 +21,19 @@ export function mailForAi({ subject, from, to, date, html, text }: Mail) {
     date,
     ...(html !== undefined && { html: cutText(withoutPictureData(html), AI_MAIL_LIMITS.body) }),
     ...(text !== undefined && { text: cutText(text, AI_MAIL_LIMITS.body) })
+  }
+}
+
+/** A label discovery takes many mails, and little of each. */
+const SAMPLE_LIMITS = { subject: 300, name: 100, email: 320, source: 50_000 } as const
+
+export function sampleForAi({ id, subject, from: { name, email }, text = '', html = '', snippet }: StoredMessage) {
+  const words = mailText({ text: cutText(text, SAMPLE_LIMITS.source), html: cutText(html, SAMPLE_LIMITS.source) })
+  return {
+    id: cutText(id, AI_MAIL_LIMITS.id),
+    subject: cutText(subject, SAMPLE_LIMITS.subject),
+    from: { ...(name && { name: cutText(name, SAMPLE_LIMITS.name) }), email: cutText(email, SAMPLE_LIMITS.email) },
+    text: cutText(words || snippet, MAX_LABEL_SAMPLE_TEXT)
   }
 }
 

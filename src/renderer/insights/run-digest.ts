@@ -6,6 +6,7 @@ import { getBridge } from '../state/bridge.ts'
 import { resolveSummaryLanguage } from '../state/languages.ts'
 import { db } from '../store/database.ts'
 import { saveDigestTodos } from '../store/digest-todos.ts'
+import { discoveryCount } from '../store/labels.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { saveInsight } from '../store/save-insight.ts'
@@ -26,6 +27,7 @@ export async function runDigest(mailId: string, { userRequested, replace }: Dige
   const message = await getFullMessage(db, mailId)
   if (!message) return
   const hadAccount = hasAccount(message)
+  const discoveries = await discoveryCount(db)
   const { insight, todos } = await getBridge().ai.digest(await digestRequest(message, userRequested))
   // Nothing may stay of a mailbox that was removed meanwhile.
   if (hadAccount && !hasAccount(message)) return
@@ -33,7 +35,7 @@ export async function runDigest(mailId: string, { userRequested, replace }: Dige
     if (replace) throw new Error(KEPT_SUMMARY_MESSAGE)
     return
   }
-  await saveInsight(db, { ...insight, mailId })
+  await saveInsight(db, { ...insight, mailId }, discoveries)
   await saveDigestTodos(db, message, todos, { replace })
 }
 

@@ -5,6 +5,8 @@ import { dialogOverlayClass, dialogSheetClass, primaryButton, secondaryButton } 
 interface Question {
   readonly text: string
   readonly confirmLabel: string
+  /** What will happen, where the question alone doesn't tell. */
+  readonly detail: string | undefined
   readonly answer: (confirmed: boolean) => void
 }
 
@@ -14,11 +16,12 @@ const useQuestions = create<{ readonly questions: readonly Question[] }>()(() =>
  * Asks the user before something is done. The window goes on meanwhile: the caller has to look at its state
  * again after the answer.
  */
-export function confirmAction(text: string, confirmLabel = 'OK'): Promise<boolean> {
+export function confirmAction(text: string, confirmLabel = 'OK', detail?: string): Promise<boolean> {
   return new Promise((resolve) => {
     const question: Question = {
       text,
       confirmLabel,
+      detail,
       answer(confirmed) {
         useQuestions.setState(({ questions }) => ({ questions: questions.filter((each) => each !== question) }))
         resolve(confirmed)
@@ -40,7 +43,9 @@ export function ConfirmDialog() {
           <AlertDialog.Title className="whitespace-pre-line font-semibold text-base leading-relaxed">
             {question.text}
           </AlertDialog.Title>
-          <AlertDialog.Description className="sr-only">{question.text}</AlertDialog.Description>
+          <AlertDialog.Description className={question.detail ? '-mt-4 text-muted' : 'sr-only'}>
+            {question.detail ?? question.text}
+          </AlertDialog.Description>
           <div className="flex justify-end gap-2">
             <AlertDialog.Cancel className={secondaryButton}>Cancel</AlertDialog.Cancel>
             <AlertDialog.Action className={primaryButton} onClick={() => question.answer(true)}>

@@ -71,8 +71,8 @@ export function DialogSheet({ className = '', children }: DialogSheetProps) {
       <Primitive.Content
         className={`${dialogSheetClass} ${className}`}
         onOpenAutoFocus={focusMarked}
-        onPointerDownOutside={keepOpenForToasts}
-        onInteractOutside={keepOpenForToasts}
+        onPointerDownOutside={keepOpenForGuests}
+        onInteractOutside={keepOpenForGuests}
       >
         {children}
       </Primitive.Content>
@@ -101,8 +101,8 @@ function focusMarked(event: Event): void {
   marked.focus()
 }
 
-/** Toasts lie above dialogs; a click on one is not a click outside. */
-function keepOpenForToasts(event: CustomEvent<{ originalEvent: Event }>): void {
+/** Toasts and the toolbar for selected text lie above dialogs; a click on one is not a click outside. */
+function keepOpenForGuests(event: CustomEvent<{ originalEvent: Event }>): void {
   const target = event.detail.originalEvent.target
-  if (target instanceof Element && target.closest('[data-toasts]')) event.preventDefault()
+  if (target instanceof Element && target.closest('[data-toasts], [data-selection-ui]')) event.preventDefault()
 }

@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react'
 import { accountNameWithEmail } from '../../shared/mail-account.ts'
 import { providerLabel } from '../../shared/providers.ts'
-import { FolderIcon } from '../kit/icons.tsx'
+import { useLabels } from '../insights/use-labels.ts'
+import { FolderIcon, SmartLabelIcon } from '../kit/icons.tsx'
 import { linkButton } from '../kit/styles.ts'
 import { folderDisplayName, folderLeafName, SPECIAL_NAMES } from '../mailbox/folder-names.ts'
 import { loadMissingFolderLists, readyFolders, useFolders } from '../mailbox/folders.ts'
@@ -13,6 +14,8 @@ import type { MailboxRole } from '../state/view.ts'
 export function ViewTitle() {
   const view = useUi(({ view }) => view)
   switch (view.kind) {
+    case 'label':
+      return <LabelTitle labelId={view.labelId} />
     case 'account':
       return <AccountTitle accountId={view.accountId} />
     case 'folder':
@@ -24,6 +27,11 @@ export function ViewTitle() {
     default:
       return null
   }
+}
+
+function LabelTitle({ labelId }: { readonly labelId: string }) {
+  const label = useLabels()?.find(({ id }) => id === labelId)
+  return label && <FolderTitleBar icon={<SmartLabelIcon color={label.color} />} title={label.name} />
 }
 
 function AccountTitle({ accountId }: { readonly accountId: string }) {
@@ -70,7 +78,7 @@ interface FolderTitleBarProps {
 function FolderTitleBar({ icon, title, detail }: FolderTitleBarProps) {
   return (
     <div className="flex shrink-0 items-center gap-2 px-5 pb-2">
-      <span className="text-muted">{icon}</span>
+      <span className="flex text-muted">{icon}</span>
       <h1 className="truncate font-bold text-lg">{title}</h1>
       {detail && <span className="min-w-0 flex-1 truncate pt-0.5 text-muted text-sm">{detail}</span>}
     </div>

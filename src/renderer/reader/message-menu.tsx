@@ -1,6 +1,5 @@
 import { Copy, Ellipsis, Languages } from 'lucide-react'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
@@ -34,7 +33,7 @@ export function MessageMenu({ message }: { readonly message: MailMessage }) {
       <MenuContent>
         {canReplyAll && item(replyAll, () => respond(message, 'reply', { all: true }))}
         {item(forward, () => respond(message, 'forward'))}
-        {isBuilt('translation') && <TranslateItem message={message} />}
+        <TranslateItem message={message} />
         {item(readActionFor([message]), () => markRead(message, !message.flags.seen))}
         <MenuItem icon={<Copy size={16} />} onSelect={run(() => navigator.clipboard.writeText(message.from.email))}>
           Copy sender address

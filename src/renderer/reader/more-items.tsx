@@ -1,4 +1,3 @@
-import { isBuilt } from '../../shared/not-yet.ts'
 import { summarizeAgain } from '../insights/digest-queue.ts'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { MenuItem, MenuSeparator } from '../kit/menu.tsx'
@@ -32,12 +31,8 @@ export function MoreItems({ message, onRemoved }: MoreItemsProps) {
       <MenuItem icon={<SparkleIcon size={16} />} onSelect={() => summarizeAgain(message.id)}>
         Regenerate summary
       </MenuItem>
-      {isBuilt('smart-labels') && (
-        <>
-          <MenuSeparator />
-          <LabelItems message={message} />
-        </>
-      )}
+      <MenuSeparator />
+      <LabelItems message={message} />
       <MenuSeparator />
       <SnoozeItems message={message} onRemoved={onRemoved} />
       <MenuSeparator />

@@ -2,7 +2,6 @@ import { ImageOff } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { Insight } from '../../bridge/ai.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { pillTinted } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import { translationLanguage } from '../state/languages.ts'
@@ -39,7 +38,7 @@ export function ReaderBody({ message, insight }: ReaderBodyProps) {
   }
   return (
     <>
-      {isBuilt('translation') && <TranslateOffer message={message} insight={insight} target={target} />}
+      <TranslateOffer message={message} insight={insight} target={target} />
       {imagesBlocked && (
         <NoticeBar
           icon={ImageOff}

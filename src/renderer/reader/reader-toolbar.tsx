@@ -1,6 +1,5 @@
 import { Clock, Ellipsis, Maximize2, Minimize2, Tag, X } from 'lucide-react'
 import { useRef } from 'react'
-import { isBuilt } from '../../shared/not-yet.ts'
 import { AssistantButton } from '../assistant/assistant-button.tsx'
 import { useCompose } from '../composer/compose-store.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
@@ -92,7 +91,7 @@ function FileGroup({ message, onRemoved }: Pick<ReaderToolbarProps, 'message' | 
   const starred = message?.flags.flagged ?? false
   return (
     <ToolbarGroup label="File">
-      {hasWideBar() && isBuilt('smart-labels') && (
+      {hasWideBar() && (
         <ToolbarMenu
           button={
             <ToolbarButton label="Smart labels" disabled={!message}>

@@ -71,14 +71,14 @@ function page(load: () => Promise<ComponentType>): ComponentType {
 
 const general = () => import('./general-pages.tsx')
 
-/** A tab without a page doesn't show. */
-const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
+const PAGES: Readonly<Record<SettingsTab, ComponentType>> = {
   accounts: page(async () => (await import('../accounts/accounts-settings.tsx')).AccountsSettingsTab),
   subscription: page(async () => (await import('../ai-account/settings/ai-settings-tab.tsx')).AiSettingsTab),
   notifications: page(async () => (await general()).NotificationSettings),
   inbox: page(async () => (await general()).InboxSettings),
   composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
   safety: page(async () => (await general()).SafetySettings),
+  labels: page(async () => (await import('./labels/labels-page.tsx')).LabelsSettingsTab),
   language: page(async () => (await general()).LanguageSettings),
   agents: page(async () => (await import('../agents/agents-settings.tsx')).AgentsSettingsTab),
   shortcuts: page(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
@@ -86,16 +86,10 @@ const PAGES: Readonly<Partial<Record<SettingsTab, ComponentType>>> = {
   about: page(async () => (await import('./about-page.tsx')).AboutSettingsTab)
 }
 
-/** The tab to show for the one that is stored. */
-function availableSettingsTab(tab: SettingsTab): SettingsTab {
-  return PAGES[tab] ? tab : 'accounts'
-}
-
 export function SettingsDialog() {
   const { open, tab } = useUi(({ settings }) => settings)
   const { openSettings, closeSettings } = useUi.getState()
-  const shown = availableSettingsTab(tab)
-  const Page = PAGES[shown]
+  const Page = PAGES[tab]
   return (
     <DialogRoot open={open} onOpenChange={(opened) => opened || closeSettings()}>
       <DialogSheet className="h-[min(85vh,820px)] w-[min(1110px,max(80vw,min(780px,100vw-16px)))] flex-row">
@@ -103,11 +97,13 @@ export function SettingsDialog() {
         <DialogDescription className="sr-only">
           Your accounts, mail, Pelliwick AI and app preferences.
         </DialogDescription>
-        <SettingsNav current={shown} onPick={(picked) => openSettings(picked)} />
+        <SettingsNav current={tab} onPick={(picked) => openSettings(picked)} />
         <div className="min-w-0 flex-1">
           {/* The key builds each page afresh. */}
-          <SettingsPage key={shown} title={SETTINGS_PAGE_TITLES[shown]}>
-            <Suspense>{Page && <Page />}</Suspense>
+          <SettingsPage key={tab} title={SETTINGS_PAGE_TITLES[tab]}>
+            <Suspense>
+              <Page />
+            </Suspense>
           </SettingsPage>
         </div>
       </DialogSheet>
@@ -127,24 +123,20 @@ function SettingsNav({ current, onPick }: SettingsNavProps) {
       aria-label="Settings"
       className="flex w-[216px] shrink-0 flex-col gap-4 overflow-y-auto border-line border-r-[0.5px] bg-fill px-3 py-6"
     >
-      {SETTINGS_GROUPS.map(({ title, showsTitle, tabs }) => {
-        const shown = tabs.filter((tab) => PAGES[tab])
-        if (shown.length === 0) return null
-        return (
-          <fieldset key={title} aria-label={title} className="flex flex-col gap-0.5">
-            {showsTitle && <legend className="px-2.5 pb-1 font-semibold text-muted text-xs">{title}</legend>}
-            {shown.map((tab) => (
-              <NavItem
-                key={tab}
-                tab={tab}
-                active={tab === current}
-                badge={tab === 'about' && updateReady}
-                onClick={() => onPick(tab)}
-              />
-            ))}
-          </fieldset>
-        )
-      })}
+      {SETTINGS_GROUPS.map(({ title, showsTitle, tabs }) => (
+        <fieldset key={title} aria-label={title} className="flex flex-col gap-0.5">
+          {showsTitle && <legend className="px-2.5 pb-1 font-semibold text-muted text-xs">{title}</legend>}
+          {tabs.map((tab) => (
+            <NavItem
+              key={tab}
+              tab={tab}
+              active={tab === current}
+              badge={tab === 'about' && updateReady}
+              onClick={() => onPick(tab)}
+            />
+          ))}
+        </fieldset>
+      ))}
     </nav>
   )
 }

@@ -33,6 +33,10 @@ const REOPEN_AFTER_MS = 1000
 const MESSAGE_INDEXES = 'id, accountId, folder, threadId, date, messageId, *labels, [accountId+folder]'
 const UID_INDEX = '[accountId+folder+uid]'
 const GMAIL_INDEXES = '[accountId+gmailMessageId], [accountId+folder+gmailMessageId]'
+const LIST_INDEXES = 'pinnedAt, [accountId+folder+date]'
+const METADATA_INDEXES = 'id, accountId, [accountId+gmailMessageId], [accountId+messageId]'
+/** Of records that keep a message's row aside. */
+const KEPT_ROW_INDEXES = '*row.labels, *row.discoveredLabels'
 
 /** The page's database: the only stored copy of the mail and of all that the user did to it. */
 export class PelliwickDB extends Dexie {
@@ -74,7 +78,7 @@ export class PelliwickDB extends Dexie {
     this.version(5).stores({ drafts: 'id, accountId, updatedAt' })
     this.version(6).stores({
       messages: `${MESSAGE_INDEXES}, ${UID_INDEX}, ${GMAIL_INDEXES}`,
-      mailMetadata: 'id, accountId, [accountId+gmailMessageId], [accountId+messageId]'
+      mailMetadata: METADATA_INDEXES
     })
     this.version(7).upgrade(requireTodoConfirmation)
     this.version(8).stores({ calendarFeeds: 'calendarId, fetchedAt' })
@@ -83,10 +87,16 @@ export class PelliwickDB extends Dexie {
     this.version(11).upgrade(repairImapCheckpoints)
     this.version(12).upgrade(reopenImapHistory)
     this.version(13).stores({
-      messages: `${MESSAGE_INDEXES}, ${UID_INDEX}, ${GMAIL_INDEXES}, pinnedAt, [accountId+folder+date]`,
+      messages: `${MESSAGE_INDEXES}, ${UID_INDEX}, ${GMAIL_INDEXES}, ${LIST_INDEXES}`,
       heldMoves: '[moveId+id], accountId'
     })
     this.version(14).upgrade(repairPaperclipsAndDates)
+    this.version(15).stores({
+      messages: `${MESSAGE_INDEXES}, ${UID_INDEX}, ${GMAIL_INDEXES}, ${LIST_INDEXES}, *discoveredLabels`,
+      insights: 'mailId, *labels',
+      mailMetadata: `${METADATA_INDEXES}, ${KEPT_ROW_INDEXES}, *insight.labels`,
+      heldMoves: `[moveId+id], accountId, ${KEPT_ROW_INDEXES}`
+    })
   }
 
   /** Dexie remembers a failed opening for good, but a disk that is full now may have room in a moment. */

@@ -1,3 +1,4 @@
+import { Dexie } from 'dexie'
 import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
 import { INBOX } from './mail-keys.ts'
@@ -54,4 +55,13 @@ export async function findByMessageId(
     .toArray()
   const copy = copies.find(({ folder }) => folder === INBOX) ?? copies[0]
   return copy && joinBody(copy, await database.bodies.get(copy.id))
+}
+
+/** The newest rows of an account's inbox, the newest first; to be read whole or as ids. */
+export function newestInInbox({ messages }: PelliwickDB, accountId: string, count: number) {
+  return messages
+    .where('[accountId+folder+date]')
+    .between([accountId, INBOX, Dexie.minKey], [accountId, INBOX, Dexie.maxKey])
+    .reverse()
+    .limit(count)
 }

@@ -47,3 +47,11 @@ test('sidebar and panes are saved as they change, and not as they are loaded', a
   useUi.getState().toggleSidebar()
   expect(writes).toHaveBeenCalledTimes(2)
 })
+
+test('a sidebar that was opened before the settings came stays open', async () => {
+  useUi.setState({ sidebarCollapsed: true })
+  const stop = applyPrefsOnceLoaded(loadPrefs())
+  useUi.getState().toggleSidebar()
+  await expect.poll(stored).toMatchObject({ sidebarCollapsed: false })
+  stop()
+})

@@ -38,14 +38,10 @@ export function saveSetting(patch: Partial<Prefs>): void {
 }
 
 /** Resolves when the window can be drawn with sidebar and panes where they will stay, or has waited long enough. */
-export function showPrefsFirst(loading: Promise<Prefs>): Promise<void> {
-  return new Promise((resolve) => {
-    setTimeout(resolve, FIRST_PAINT_WAIT_MS)
-    loading.then(showPrefs).then(resolve, () => resolve())
-  })
-}
-
-function showPrefs(prefs: Prefs): void {
+export async function showPrefsFirst(loading: Promise<Prefs>): Promise<void> {
+  const tooLate = new Promise<undefined>((resolve) => setTimeout(resolve, FIRST_PAINT_WAIT_MS))
+  const prefs = await Promise.race([loading.catch(() => undefined), tooLate])
+  if (!prefs) return
   useApp.getState().setPrefs(prefs)
   useUi.setState({ sidebarCollapsed: prefs.sidebarCollapsed, paneWidths: prefs.paneWidths })
 }
@@ -54,10 +50,15 @@ function showPrefs(prefs: Prefs): void {
 export function applyPrefsOnceLoaded(loading: Promise<Prefs>): () => void {
   let stops: readonly (() => void)[] = []
   let stopped = false
+  const drawn = useUi.getState().sidebarCollapsed
   loading.then(
     (prefs) => {
       useApp.getState().setPrefs(prefs)
-      if (!stopped) stops = [persistSidebar(prefs.sidebarCollapsed), persistPaneWidths(prefs.paneWidths)]
+      if (stopped) return
+      const { sidebarCollapsed } = useUi.getState()
+      stops = [persistSidebar(prefs.sidebarCollapsed), persistPaneWidths(prefs.paneWidths)]
+      // The user was quicker than the database.
+      if (sidebarCollapsed !== drawn) useUi.setState({ sidebarCollapsed })
     },
     () => {
       // Start-up reports it.

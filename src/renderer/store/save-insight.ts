@@ -1,13 +1,18 @@
 import type { Insight } from '../../bridge/ai.ts'
 import { categorizeMail } from './categorize-mail.ts'
 import type { PelliwickDB } from './database.ts'
+import { discoveryCount } from './labels.ts'
 
 /**
  * Stores a mail's summary with its effect on the mail's labels and category. The labels of an earlier summary
  * go; those that the user set stay. Discovered labels stay beside an offline summary and give way to AI's.
+ *
+ * `discoveries` is their count when the summary was asked for. After another, its label ids mean something else.
  */
-export async function saveInsight(database: PelliwickDB, insight: Insight): Promise<void> {
-  await database.transaction('rw', database.insights, database.messages, async () => {
+export async function saveInsight(database: PelliwickDB, answer: Insight, discoveries?: number): Promise<void> {
+  await database.transaction('rw', database.insights, database.messages, database.prefs, async () => {
+    const outdated = discoveries !== undefined && discoveries !== (await discoveryCount(database))
+    const insight = outdated ? { ...answer, labels: [] } : answer
     const previous = await database.insights.get(insight.mailId)
     const row = await database.messages.get(insight.mailId)
 
@@ -20,7 +25,7 @@ export async function saveInsight(database: PelliwickDB, insight: Insight): Prom
     const byAi = insight.source === 'claude'
     const { discoveredLabels = [], ...rest } = row
     // One that the user took off the mail must not come back.
-    const discovered = byAi ? [] : discoveredLabels.filter((label) => row.labels.includes(label))
+    const discovered = byAi && !outdated ? [] : discoveredLabels.filter((label) => row.labels.includes(label))
     await database.messages.put({
       ...rest,
       category: byAi ? categorizeMail(row, insight.category) : row.category,

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { DigestRequest, DigestResult, SuggestedTodo, SummaryLink } from '../../../bridge/ai.ts'
+import { MAX_LABELS_PER_MAIL } from '../../../shared/ai-limits.ts'
 import {
   type CategorizeInput,
   categorize,
@@ -21,7 +22,6 @@ import type { DigestMail } from './digest-mail.ts'
 const MAX_SUMMARY_BULLETS = 3
 const MAX_BULLET_CHARS = 300
 const MAX_LINKS = 3
-const MAX_LABELS = 2
 const MAX_TODOS = 1
 const MAX_TITLE_CHARS = 120
 const MAX_LINK_LABEL_CHARS = 40
@@ -75,7 +75,7 @@ export function readDigestAnswer(content: string, request: DigestRequest, mail: 
       language: languageTag(answer.language) ?? guessLanguage(mail.text),
       isSpam,
       category: chooseCategory(answer.category, { ...mail.facts, to: request.mail.to }),
-      labels: isSpam ? [] : labels.slice(0, MAX_LABELS),
+      labels: isSpam ? [] : labels.slice(0, MAX_LABELS_PER_MAIL),
       generatedAt: Date.now(),
       source: 'claude'
     },

@@ -23,8 +23,11 @@ export function isTyping(target: EventTarget | null = document.activeElement): b
   return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 }
 
+/** The compose card counts here, and so does a panel beside selected text. */
 export function isInDialog(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"]') !== null
+  return (
+    target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"], [data-selection-ui]') !== null
+  )
 }
 
 export function isMailListShown(): boolean {

@@ -11,6 +11,7 @@ import { comboLabel } from '../../state/key-labels.ts'
 import { currentOs } from '../../state/platform.ts'
 import { useUi } from '../../state/ui.ts'
 import { AccountsSection } from './accounts-section.tsx'
+import { LabelsSection } from './labels-section.tsx'
 import { MailboxNav } from './mailbox-nav.tsx'
 import { SettingsButton } from './settings-button.tsx'
 import { ThemeToggle } from './theme-toggle.tsx'
@@ -41,6 +42,7 @@ export function Sidebar() {
       <div className="min-h-0 flex-1 overflow-y-auto px-3 py-1.5">
         <MailboxNav />
         <AccountsSection />
+        <LabelsSection />
       </div>
       <SidebarFooter />
       <ResizeHandle

@@ -1,4 +1,5 @@
 import { getBridge } from '../../state/bridge.ts'
+import { registerSelectionDocument } from '../../state/selection-documents.ts'
 import { useTheme } from '../../state/theme.ts'
 import { markAbsentImages } from './absent-images.ts'
 import { planDarkTheme } from './dark-theme.ts'
@@ -10,7 +11,6 @@ import { type FrameHeight, keepFrameHeight } from './frame-height.ts'
 import { addressOf } from './link-titles.ts'
 import { openLink } from './open-link.ts'
 import { markedAs, toggleQuotes } from './quote-toggle.ts'
-import { registerSelectionDocument } from './selection-documents.ts'
 
 const EMBEDDED = /^(?:data|blob):/i
 const REMOTE = /^https?:/i

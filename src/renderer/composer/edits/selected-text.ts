@@ -1,0 +1,74 @@
+import type { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
+import { Fragment, type Schema, Slice } from '@tiptap/pm/model'
+import { Selection, type Transaction } from '@tiptap/pm/state'
+
+/** A part of the body, with the text that it had when it was selected. */
+export interface TextRange {
+  readonly from: number
+  readonly to: number
+  readonly text: string
+}
+
+const BLOCK_SEPARATOR = '\n\n'
+
+/** Null when nothing but white space is selected. */
+export function readSelection(editor: Editor): TextRange | null {
+  const { from, to } = editor.state.selection
+  const text = textOf(editor, from, to)
+  return text.trim() === '' ? null : { from, to, text }
+}
+
+/** The text's first and last paragraph join those in which the range begins and ends. Answers whether it did. */
+export function replaceRange(editor: Editor, range: TextRange, text: string): boolean {
+  return apply(editor, range, (tr) => {
+    tr.replace(range.from, range.to, new Slice(toParagraphs(editor.schema, text), 1, 1))
+    return tr.mapping.map(range.to)
+  })
+}
+
+/** Adds whole paragraphs after the one in which the range ends. Answers whether it did. */
+export function insertAfterRange(editor: Editor, range: TextRange, text: string): boolean {
+  return apply(editor, range, (tr) => {
+    const end = tr.doc.resolve(range.to)
+    const place = end.parent.isTextblock ? end.after() : tr.doc.content.size
+    return tr.insert(place, toParagraphs(editor.schema, text)).mapping.map(place)
+  })
+}
+
+/** The AI sees and answers trimmed text, but the blanks and breaks at the selection's edges belong to the body. */
+export function keepOuterWhitespace(source: string, result: string): string {
+  const leading = source.slice(0, source.length - source.trimStart().length)
+  return leading + result.trim() + source.slice(source.trimEnd().length)
+}
+
+/** Makes the change as one undo step, if the range still reads the same. `change` answers where its text ends. */
+function apply(editor: Editor, range: TextRange, change: (tr: Transaction) => number): boolean {
+  if (!holdsText(editor, range)) return false
+  const { view } = editor
+  const tr = closeHistory(view.state.tr)
+  const end = change(tr)
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)).scrollIntoView())
+  view.dispatch(closeHistory(view.state.tr))
+  view.focus()
+  return true
+}
+
+function holdsText(editor: Editor, { from, to, text }: TextRange): boolean {
+  return to <= editor.state.doc.content.size && textOf(editor, from, to) === text
+}
+
+function textOf({ state }: Editor, from: number, to: number): string {
+  return state.doc.textBetween(from, to, BLOCK_SEPARATOR, '\n')
+}
+
+function toParagraphs(schema: Schema, text: string): Fragment {
+  const paragraph = (block: string) =>
+    schema.node(
+      'paragraph',
+      null,
+      (block.match(/\n|[^\n]+/g) ?? []).map((piece) => (piece === '\n' ? schema.node('hardBreak') : schema.text(piece)))
+    )
+  const blocks = text.replace(/\r\n?/g, '\n').split(/\n{2,}/)
+  return Fragment.from(blocks.map(paragraph))
+}

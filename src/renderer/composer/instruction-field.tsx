@@ -1,0 +1,57 @@
+import type { Editor } from '@tiptap/core'
+import { Square } from 'lucide-react'
+import { type FormEvent, useCallback, useState } from 'react'
+import { SparkleIcon } from '../kit/icons.tsx'
+import { pillTinted, smallPrimary } from '../kit/styles.ts'
+import { startAiDraft } from './ai-draft.ts'
+import { cancelAiDraft } from './cancel-ai-draft.ts'
+import { useCompose } from './compose-store.ts'
+
+/** Where the AI is told what to write, and stopped. */
+export function InstructionField({ editor }: { readonly editor: Editor | null }) {
+  const streaming = useCompose(({ ai }) => ai.status === 'streaming')
+  const [instruction, setInstruction] = useState('')
+  const submit = (event: FormEvent) => {
+    event.preventDefault()
+    if (!streaming) void startAiDraft(instruction, { onStart: () => setInstruction('') })
+  }
+  // "Stop" goes with the run, and would take the focus along.
+  const stopButton = useCallback(
+    (button: HTMLButtonElement | null) => () => {
+      if (button === document.activeElement && editor?.isDestroyed === false) editor.view.focus()
+    },
+    [editor]
+  )
+  const look = streaming ? 'bg-accent-soft' : 'bg-fill has-[input:focus]:border-accent'
+  return (
+    <form
+      onSubmit={submit}
+      className={`mr-1.5 flex h-10 min-w-0 flex-1 items-center gap-2 rounded-full border border-transparent pr-[3px] pl-3 text-accent-ink transition-colors ${look}`}
+    >
+      <SparkleIcon size={18} />
+      <span role="status" className={streaming ? 'flex-1 font-medium' : 'sr-only'}>
+        {streaming && 'Writing…'}
+      </span>
+      {streaming ? (
+        <button type="button" className={pillTinted} onClick={cancelAiDraft} ref={stopButton}>
+          <Square aria-hidden size={11} fill="currentColor" />
+          Stop
+        </button>
+      ) : (
+        <input
+          aria-label="Tell AI what to write"
+          placeholder="Write with AI…"
+          dir="auto"
+          value={instruction}
+          onChange={({ target }) => setInstruction(target.value)}
+          className="h-full min-w-0 flex-1 select-text text-ink outline-none placeholder:text-muted"
+        />
+      )}
+      {!streaming && instruction.trim() !== '' && (
+        <button type="submit" className={smallPrimary}>
+          Generate
+        </button>
+      )}
+    </form>
+  )
+}

@@ -1,0 +1,68 @@
+import { type SyntheticEvent, useState } from 'react'
+import type { SmartLabel } from '../../../bridge/ai.ts'
+import { AI_LABEL_LIMITS } from '../../../shared/ai-limits.ts'
+import { isLabelColor, LABEL_COLORS } from '../../kit/label-colors.ts'
+import { SettingsCard } from '../../kit/settings-widgets.tsx'
+import { cardField, FOCUS_RING, pillPrimary } from '../../kit/styles.ts'
+import { newId } from '../../state/new-id.ts'
+import { toastError } from '../../state/toast-error.ts'
+import { db } from '../../store/database.ts'
+import { saveSmartLabel } from '../../store/labels.ts'
+
+const EMPTY_DRAFT: Omit<SmartLabel, 'id'> = { name: '', description: '', color: 'pink' }
+const COLORS = Object.keys(LABEL_COLORS).filter(isLabelColor)
+
+export function NewLabelForm() {
+  const [draft, setDraft] = useState(EMPTY_DRAFT)
+  const [saving, setSaving] = useState(false)
+  const submit = (event: SyntheticEvent) => {
+    event.preventDefault()
+    const name = draft.name.trim()
+    // A second Enter would add the label twice.
+    if (name === '' || saving) return
+    setSaving(true)
+    saveSmartLabel(db, { ...draft, id: newId('label'), name, description: draft.description.trim() })
+      .then(() => setDraft(EMPTY_DRAFT), toastError)
+      .finally(() => setSaving(false))
+  }
+  return (
+    <SettingsCard>
+      <form onSubmit={submit} className="grid grid-cols-[1fr_auto] items-center gap-3 py-4">
+        <input
+          aria-label="New label name"
+          placeholder="Label name"
+          value={draft.name}
+          maxLength={AI_LABEL_LIMITS.name}
+          onChange={({ target }) => setDraft({ ...draft, name: target.value })}
+          className={cardField}
+        />
+        <div className="flex gap-0.5">
+          {COLORS.map((color) => (
+            <button
+              key={color}
+              type="button"
+              aria-label={color}
+              aria-pressed={color === draft.color}
+              onClick={() => setDraft({ ...draft, color })}
+              style={{ color: LABEL_COLORS[color].stroke }}
+              className={`size-6.5 rounded-full border-2 border-transparent bg-current bg-clip-content p-0.5 forced-color-adjust-none aria-pressed:border-current ${FOCUS_RING}`}
+            />
+          ))}
+        </div>
+        <div className="col-span-2 flex items-center gap-3">
+          <input
+            aria-label="New label description"
+            placeholder="What belongs in this label?"
+            value={draft.description}
+            maxLength={AI_LABEL_LIMITS.description}
+            onChange={({ target }) => setDraft({ ...draft, description: target.value })}
+            className={cardField}
+          />
+          <button type="submit" className={pillPrimary}>
+            Add label
+          </button>
+        </div>
+      </form>
+    </SettingsCard>
+  )
+}
