@@ -57,6 +57,7 @@ async function install(): Promise<Launched> {
 const button = (name: string) => desk.page.getByRole('button', { name, exact: true })
 const shown = (text: string, { page } = desk) => page.getByText(text).first().waitFor()
 const card = (subject: string, { page } = desk) => page.getByRole('article').filter({ hasText: subject })
+const row = (text: string) => desk.page.getByTestId('mail-row').filter({ hasText: text })
 const openQueue = ({ page }: Launched) => page.getByRole('button', { name: /^Reply drafts/ }).click()
 const backOnline = ({ page }: Launched) => page.evaluate(`dispatchEvent(new Event('online'))`)
 const synced = () => JSON.stringify(service.sync.items(ME, 'reply-drafts'))
@@ -98,21 +99,6 @@ test('a new question gets a draft on both computers, a receipt gets none', async
   await backOnline(laptop)
   await card('Lunch?', laptop).waitFor()
   expect(await laptop.page.getByRole('checkbox', { name: 'Draft replies to new mail' }).isChecked()).toBe(true)
-  //SHOTS
-  await desk.page.screenshot({ path: '/work/scratch/replies/a.png' })
-  await laptop.page.getByRole('button', { name: /dark|theme/i }).first().click({ timeout: 3000 }).catch(() => {})
-  await laptop.page.setViewportSize({ width: 1040, height: 680 })
-  await laptop.page
-    .getByRole('button', { name: 'Lunch?' })
-    .click({ timeout: 3000 })
-    .catch(() => {})
-  await laptop.page.waitForTimeout(1000)
-  await laptop.page.screenshot({ path: '/work/scratch/replies/b.png' })
-  await laptop.page.keyboard.press('Control+/')
-  await laptop.page.getByText('Saved as you type').scrollIntoViewIfNeeded()
-  await laptop.page.waitForTimeout(500)
-  await laptop.page.screenshot({ path: '/work/scratch/replies/c.png' })
-  //END
 })
 
 test('it is sent once as it was typed, in its thread, and leaves both queues', async () => {
@@ -141,10 +127,18 @@ test('a draft goes by itself when its mail is answered in another program', asyn
   await card('Dinner?').waitFor()
   receive('Re: Dinner?', `From: <${ME}>\nReferences: ${idOf('Dinner')}`, 'Sent')
   await desk.page.getByRole('navigation', { name: 'Mailboxes' }).getByRole('button', { name: 'Sent' }).click()
-  await shown('Re: Dinner?')
+  await row('To: replies').waitFor()
   await refresh()
   await openQueue(desk)
   await shown('No replies waiting')
+})
+
+test('"Draft a reply" on a row writes into the composer', async () => {
+  await refresh()
+  await row('Dinner?').hover()
+  await button('Draft a reply').click()
+  await desk.page.getByRole('textbox', { name: 'Message body' }).getByText('At [time].').waitFor()
+  await button('Discard draft').click()
 })
 
 test('refused recipients are named, and a reply that reached nobody stays as it was typed', async () => {
@@ -176,6 +170,8 @@ test('the user reads why nothing is drafted or synced, and loses nothing', async
   await desk.page.reload()
   await openQueue(desk)
   await shown('Pelliwick couldn’t sync your reply drafts. It will try again.')
+  await shown('Pelliwick AI is not available right now, so reply drafts are on hold.')
+  await button('Check inbox').click()
   await shown('Could not reach Pelliwick AI. Check your internet connection.')
   expect(await card('Coffee?').getByRole('textbox').inputValue()).toBe('With milk.')
 })
