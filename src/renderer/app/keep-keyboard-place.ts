@@ -1,3 +1,4 @@
+import { parkFocus } from '../kit/focus-lost.ts'
 import { findMailRow, MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
 import { isBlocked, topmostDialog } from './commands/on-screen.ts'
@@ -34,7 +35,7 @@ export function keepKeyboardPlace(): () => void {
     const previous = visited.findLast(
       (element) => element.matches(MAIL_ROW) || (scope.contains(element) && !isGone(element))
     )
-    if (previous && !previous.matches(MAIL_ROW)) previous.focus()
+    if (previous && !previous.matches(MAIL_ROW)) parkFocus(previous)
     else goToMail()
   }
 
