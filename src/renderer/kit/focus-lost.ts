@@ -1,4 +1,25 @@
+const reserved = new WeakMap<Element, Promise<void>>()
+
 /** Whether the keyboard is nowhere: it has fallen back to the page, or to the dialog around the element. */
 export function isFocusLost(element: Element): boolean {
   return document.activeElement?.contains(element) ?? true
+}
+
+/**
+ * Keeps the keyboard's place at a control that is disabled for a while. The answer gives it the focus back, unless
+ * the user has gone elsewhere.
+ */
+export function reserveFocus(element: HTMLElement): () => void {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  reserved.set(element, promise)
+  return () => {
+    reserved.delete(element)
+    if (isFocusLost(element)) element.focus()
+    resolve()
+  }
+}
+
+/** The end of the time for which this control keeps the keyboard's place, if it does. */
+export function focusReservation(element: Element): Promise<void> | undefined {
+  return element.isConnected ? reserved.get(element) : undefined
 }
