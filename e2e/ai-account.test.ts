@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core'
-import { afterEach, beforeEach, expect, inject, test } from 'vitest'
+import { afterEach, beforeEach, expect, inject, onTestFinished, test } from 'vitest'
 import { type Launched, launch, waitFor } from './desktop.ts'
 import { addBillingRoutes, type BillingRoutes, PROMO_CODE } from './servers/ai-billing.ts'
+import { startAiProvider } from './servers/ai-provider.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { addSignInRoutes, type SignInRoutes } from './servers/ai-sign-in.ts'
 import { deliver } from './servers/dovecot.ts'
+import { refusal } from './servers/model.ts'
 import { startSmtp } from './servers/smtp.ts'
 
 // The AI account as a new user meets it, against the service's stand-in.
@@ -46,7 +48,7 @@ async function typeOver(label: string, ...texts: readonly string[]) {
 }
 
 async function signInAsAnn() {
-  await field('Email').fill(' Ann@Mail.test ')
+  await field('Email').and(page.locator('input')).fill(' Ann@Mail.test ')
   await field('Password').fill(SERVICE_PASSWORD)
   await button('Sign in').click()
 }
@@ -162,6 +164,37 @@ test('what is paid in the browser shows when the user comes back, and only Strip
   await sees('Your Ultra membership is active.')
   await pay('Manage subscription')
   await sees('It won’t renew.')
+})
+
+test('an own key is added by keyboard, also after a slow refusal, and outlives signing out', async () => {
+  const provider = await startAiProvider()
+  onTestFinished(() => provider.stop())
+  const { baseUrl, model, apiKey } = provider.key
+  const usual = provider.model.answer
+  const refused = Promise.withResolvers<Response>()
+  provider.model.answer = () => refused.promise
+  service.addUser(ANN, { plan: 'pro' })
+  await start()
+  await button('Use your own key').press('Enter')
+  await button('Add key').and(page.locator(':focus')).press('Enter')
+  await page.getByRole('combobox').selectOption('custom')
+  await page.getByLabel('Base URL').fill(baseUrl)
+  await page.getByLabel(/^Model/).fill(model)
+  await field('API key').fill(apiKey)
+  await page.keyboard.press('Enter')
+  // The field is disabled meanwhile, and the window finds another place for the keyboard.
+  await page.locator('button:enabled:focus').waitFor()
+  refused.resolve(refusal(404, { code: 'model_not_found' }))
+  await sees('has no model named “small”')
+  await hasKeyboard('API key')
+  provider.model.answer = usual
+  await page.keyboard.press('Enter')
+  await sees(`Key ending in ${apiKey.slice(-4)}`)
+
+  await button('Account').click()
+  await signInAsAnn()
+  await button('Sign out').click()
+  await sees('AI is running on your own API key.')
 })
 
 test('a program without a service greets nobody and offers no sign-in', async () => {

@@ -160,7 +160,7 @@ async function expectUnder(label: string, subjects: readonly string[]): Promise<
 }
 
 test('labels are discovered twice, and the second time holds no mail of the first', async () => {
-  await control('Close (Esc)').click()
+  await control(/^Show sidebar/).click()
   topics = { Travel: ['Flight', 'Hotel'] }
   await discover()
   await expectUnder('Travel', ['Flight', 'Hotel'])

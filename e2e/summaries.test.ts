@@ -12,7 +12,8 @@ import { type Smtp, startSmtp } from './servers/smtp.ts'
 
 const dovecot = inject('dovecot')
 const ME = `summaries.${process.pid}@mail.test`
-const SECRETS = 'Your password is hunter22. The card is 4111 1111 1111 1111 12/27, its PIN: ７３９１.'
+const SECRETS =
+  'Your password is hunter22. The card is 4111 1111 1111 1111 12/27, its PIN: ７３９１. Your code is 483920.'
 const PATIENTLY = { timeout: 30_000 }
 
 let program: Launched
@@ -107,7 +108,7 @@ test('a key that is refused gives one notice, and stands in no log and no file',
   expect([desktop.log(), ...kept].join()).not.toContain(provider.key.apiKey)
 })
 
-test('the service takes over, and says when the quota or the session has ended', async () => {
+test('the service takes over, and says when an answer is broken, or the quota or the session has ended', async () => {
   const { page, desktop } = program
   await page.evaluate(
     async (credentials) => {
@@ -120,10 +121,19 @@ test('the service takes over, and says when the quota or the session has ended',
   await page.reload()
   for (const subject of ['Five', 'Six', 'Seven']) await row(`Summary of ${subject}`).waitFor()
 
+  service.model.answer = () => 'No JSON today.'
+  await row('Summary of Five').click()
+  await control('Regenerate').click()
+  await shown('Pelliwick AI returned a response Pelliwick could not read.')
+  await shown('Summary of Five')
+  await page.keyboard.press('Escape')
+
   service.model.answer = () => refusal(402, { code: 'quota_exceeded' })
   await receive('Eight')
   await shown('You have used this month’s Pelliwick AI quota.')
-  await control('View plans').waitFor()
+  await control('View plans').click()
+  await shown('Upgrade to summarize more emails')
+  await control('Not now').click()
 
   service.sessions.clear()
   await row('Eight').click()
@@ -147,6 +157,6 @@ test('neither road has carried a secret', () => {
   for (const { requests } of [service, provider]) {
     const sent = requests.map(({ text }) => text).join()
     expect(sent).toContain('The lamps have come.')
-    expect(sent).not.toMatch(/hunter22|4111|7391|７/)
+    expect(sent).not.toMatch(/hunter22|4111|7391|７|483920/)
   }
 })

@@ -80,7 +80,7 @@ async function instruct(words: string): Promise<void> {
 test('a draft that was asked for without an account is written after the sign-in', async () => {
   const { page } = program
   await page.getByTestId('mail-row').click()
-  await shown('Lunch on Friday?')
+  await page.frameLocator('iframe').getByText('Lunch on Friday?').waitFor()
   await press('r')
   await control('Writing Style').click()
   await page.getByText('Respectful and traditional').click()
@@ -141,6 +141,24 @@ test('a line that breaks or an answer that is cut leaves the text and its histor
   await shown('The AI cut the draft short, so your text stays.')
   await bodyReads('Liebe Ann,', 'ja, gern..')
   await press('Control+z')
+  await bodyReads('Liebe Ann,', 'ja, gern.')
+})
+
+test('a long draft keeps its end in view, and the user writes on there', async () => {
+  const rest = pauseAfter(`${'A line.\n\n'.repeat(60)}The end`)
+  await instruct('at length')
+  const end = body().getByText('The end')
+  const isInView = () =>
+    end.evaluate((line) => {
+      const { x, y, height } = line.getBoundingClientRect()
+      return line.contains(document.elementFromPoint(x + 1, y + height / 2))
+    })
+  await expect.poll(isInView, PATIENTLY).toBe(true)
+  rest.resolve('.')
+  await instruction().waitFor()
+  await press('!')
+  await expect.poll(() => end.innerText(), PATIENTLY).toBe('The end.!')
+  await press('Control+z', 'Control+z')
   await bodyReads('Liebe Ann,', 'ja, gern.')
 })
 

@@ -7,6 +7,7 @@ import { eventsTo, register } from './register-request.ts'
 import { assist } from './tasks/assistant.ts'
 import { serviceDigest } from './tasks/digest.ts'
 import { serviceDiscoverLabels } from './tasks/discover-labels.ts'
+import { writeDraft } from './tasks/draft.ts'
 import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
 import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
@@ -41,6 +42,10 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
   register(ipc, IPC.aiEditText, TASK_PAYLOADS.editText, ([request]) =>
     ai.askedByUser(WRITING_SIGN_IN_MESSAGE, (client) => serviceEditText(client, request))
   )
+  register(ipc, IPC.aiStartDraft, TASK_PAYLOADS.startDraft, ([request], page) => {
+    const emit = eventsTo(page, IPC.aiDraftEvent, () => ai.drafts.cancel(request.requestId))
+    void ai.drafts.start(request.requestId, emit, (run) => writeDraft(ai, request, run))
+  })
   register(ipc, IPC.aiCancelDraft, TASK_PAYLOADS.cancelDraft, ([id]) => ai.drafts.cancel(id))
   register(ipc, IPC.aiStartAssistant, TASK_PAYLOADS.startAssistant, ([request], page) => {
     const emit = eventsTo(page, IPC.aiAssistantEvent, () => ai.assistantRuns.cancel(request.requestId))

@@ -6,6 +6,7 @@ import { loadAiAccount } from '../ai-account/load-ai-account.ts'
 import { listenForAssistantEvents } from '../assistant/chats.ts'
 import { startCalendarSync } from '../calendar/subscriptions/calendar-sync.ts'
 import { listenForRefusedCopies } from '../composer/after-sending.ts'
+import { listenForDraftEvents } from '../composer/ai-draft.ts'
 import { startDraftPersistence } from '../composer/draft-persistence.ts'
 import { startAutoDigests } from '../insights/auto-digests.ts'
 import { startReplyDrafts } from '../reply-drafts/start-reply-drafts.ts'
@@ -38,6 +39,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
 
   // Listening comes before loading, so that nothing pushed meanwhile is lost.
   const stops = [
+    listenForDraftEvents(),
     listenForAssistantEvents(),
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),

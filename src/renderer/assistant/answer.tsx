@@ -7,7 +7,7 @@ import { quietButton } from '../kit/styles.ts'
 import { answerParts, answerText, splitAnswer } from './answer-parts.ts'
 import { type AssistantRun, useAssistant } from './assistant-store.ts'
 import type { TurnOf } from './chat.ts'
-import { copyText } from './copy-text.ts'
+import { copyAnswer } from './copy-answer.ts'
 import { DraftCard } from './draft-card.tsx'
 import { Caret, RichText } from './rich-text.tsx'
 
@@ -36,7 +36,7 @@ export function AssistantMessage({ turn }: { readonly turn: TurnOf<'assistant'> 
       <div className="-mt-2 flex items-center gap-2 text-muted text-xs">
         <time className="tabular-nums">{format(turn.at, 'h:mm a')}</time>
         {turn.stopped && <span>Stopped</span>}
-        <button type="button" className={quietButton} onClick={() => void copyText(answerText(turn.text))}>
+        <button type="button" className={quietButton} onClick={() => void copyAnswer(answerText(turn.text))}>
           <Copy aria-hidden size={13} />
           Copy
         </button>

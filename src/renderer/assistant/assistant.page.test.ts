@@ -101,6 +101,15 @@ test('a stop keeps what was written, and nothing of a lookup under way', async (
   expect((await stored())?.turns).toMatchObject([{ text: 'Well?' }, { text: 'Again' }, { text: 'Half', stopped: true }])
 })
 
+test('a lookup tells no sign-in code', async () => {
+  await putMessages(db, [
+    makeMessage({ uid: 2, subject: 'Your sign-in code', text: 'Enter 483920.', snippet: 'Enter 483920.' })
+  ])
+  const found = await runAssistantTool(assistant().chat, { name: 'search_mail', arguments: { query: 'enter' } })
+  const read = await runAssistantTool(found.chat, { name: 'read_mail', arguments: { ref: found.turn.refs[0] } })
+  for (const { turn } of [found, read]) expect(turn.result).toContain('Enter [redacted code].')
+})
+
 test('a refusal that comes before the request is answered is shown', () => {
   vi.spyOn(getBridge().ai, 'startAssistant').mockImplementation(async ({ requestId }) =>
     handleAssistantEvent({ requestId, type: 'error', message: 'No.' })

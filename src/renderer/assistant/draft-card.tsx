@@ -12,7 +12,7 @@ import { draftText } from './answer-draft.ts'
 import type { DraftPart } from './answer-parts.ts'
 import { useAssistant } from './assistant-store.ts'
 import { composeFromDraft } from './compose-from-draft.ts'
-import { copyText } from './copy-text.ts'
+import { copyAnswer } from './copy-answer.ts'
 import { Caret } from './rich-text.tsx'
 
 /** Where a draft stands in the chat. */
@@ -91,7 +91,7 @@ function DraftEnd({ part: { draft, replyTo }, turnId, partIndex }: DraftPlace & 
         <button type="button" className={pillPrimary} onClick={open}>
           Open in Compose
         </button>
-        <button type="button" className={quietButton} onClick={() => void copyText(draftText(draft))}>
+        <button type="button" className={quietButton} onClick={() => void copyAnswer(draftText(draft))}>
           <Copy aria-hidden size={14} />
           Copy
         </button>

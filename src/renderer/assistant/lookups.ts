@@ -6,6 +6,7 @@ import { cutText, squashWhitespace } from '../../shared/text.ts'
 import { formatAddress } from '../kit/people.ts'
 import { findMail } from '../mailbox/lookup/find-mail.ts'
 import { findTodos } from '../mailbox/lookup/find-todos.ts'
+import { withoutCode, withoutStoredCode } from '../mailbox/lookup/hide-code.ts'
 import {
   attachedFiles,
   folderName,
@@ -79,16 +80,20 @@ async function searchTool(chat: AssistantChat, args: ToolCall['arguments']): Pro
   if ('error' in parsed) return { result: parsed.error, label: 'Could not search mail' }
   const found = await findMail(parsed.search)
   const given = withRefs(chat, found.matches.map(toRef))
-  return { ...given, result: searchResultText(found, given.refs), label: searchLabel(parsed.search) }
+  return { ...given, result: await searchResultText(found, given.refs), label: searchLabel(parsed.search) }
 }
 
-function searchResultText({ total, matches, partial }: MailSearchResult, refs: readonly string[]): string {
+async function searchResultText(
+  { total, matches, partial }: MailSearchResult,
+  refs: readonly string[]
+): Promise<string> {
   if (total === 0) return NO_MATCH_NOTE
   const heading =
     total > matches.length
       ? `Found ${total} emails; these are the ${matches.length} newest.`
       : `Found ${total} ${total === 1 ? 'email' : 'emails'}, newest first.`
-  const entries = matches.map((row, index) => `[${refs[index]}] ${resultLine(row)}`)
+  const lines = await Promise.all(matches.map((row) => withoutStoredCode(resultLine(row), row)))
+  const entries = lines.map((line, index) => `[${refs[index]}] ${line}`)
   return joined('\n', [heading, partial && PARTIAL_MATCH_NOTE, ...entries])
 }
 
@@ -137,7 +142,7 @@ async function readTool(chat: AssistantChat, ref: unknown): Promise<Finding> {
     '',
     capText(mailText(mail), MAX_READ_CHARS) || '(no text)'
   ])
-  return { result, label: readLabel(mail), refs: [String(ref)] }
+  return { result: withoutCode(result, mail), label: readLabel(mail), refs: [String(ref)] }
 }
 
 async function todosTool(chat: AssistantChat, includeDone: boolean): Promise<Finding> {

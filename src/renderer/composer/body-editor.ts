@@ -79,13 +79,15 @@ function followStore(editor: Editor): () => void {
     const streams = state.ai.status === 'streaming'
     const streamed = previous.ai.status === 'streaming'
     const reloads = state.contentVersion !== previous.contentVersion
-    if (streams && !streamed) beforeRun = editor.state
+    if (streams && !streamed) {
+      beforeRun = editor.state
+      // While it is still editable, or the cursor would stay behind. And once: whoever goes elsewhere is left there.
+      editor.view.focus()
+    }
     if (reloads) loadBody(editor, html, sameDraft)
     if (streamed && !streams && sameDraft) settleRun(editor, beforeRun, html)
     if (isEditable(state) !== isEditable(previous)) editor.setEditable(isEditable(state), false)
     if (streams && (reloads || !streamed)) showEnd(editor)
-    // Once: whoever goes on to the address or to "Stop" meanwhile is left there.
-    if (streams && !streamed) editor.view.dom.focus({ preventScroll: true })
   })
 }
 

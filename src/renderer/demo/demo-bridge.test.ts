@@ -49,3 +49,13 @@ test('accounts follow the rules of the desktop', async () => {
   const again = accounts.add({ email: DEMO_USER.email, password: 'x', provider: 'gmail' })
   await expect(again).rejects.toThrow('This account is already added.')
 })
+
+test('discovery finds the default labels that two mails carry, or those of a single mail', async () => {
+  const discover = async (mails: typeof seeds) => {
+    const request = { mails: mails.map((mail) => ({ ...mail, text: '' })), language: 'auto' } as const
+    return (await createDemoBridge().ai.discoverLabels(request)).labels.map(({ id }) => id)
+  }
+  const inbox = seeds.filter(({ folder }) => folder === 'INBOX')
+  expect(await discover(inbox)).toEqual(['ai-news', 'finance', 'travel', 'updates'])
+  expect(await discover(inbox.filter(({ uid }) => uid === 101))).toEqual(['work'])
+})

@@ -9,6 +9,7 @@ import { createDemoAiAccount } from './demo-ai-account.ts'
 import { createDemoAssistant } from './demo-assistant.ts'
 import { createDemoCalendars } from './demo-calendars.ts'
 import { createDemoDigest } from './demo-digest.ts'
+import { createDemoDrafts } from './demo-drafts.ts'
 import { createDemoLabelDiscovery } from './demo-labels.ts'
 import { createDemoMail } from './demo-mail.ts'
 import { demoDraftReply } from './demo-reply.ts'
@@ -19,9 +20,6 @@ declare const __APP_VERSION__: string
 
 const nothing = async (): Promise<void> => {}
 const noEvents = () => () => {}
-const notInPreview = async (): Promise<never> => {
-  throw new Error('Open the Pelliwick desktop app to use this. This browser preview uses demo mail.')
-}
 
 /** Stands in for the desktop shell in a plain browser: made-up mailboxes, kept in memory only. */
 export function createDemoBridge(): Bridge {
@@ -38,10 +36,8 @@ export function createDemoBridge(): Bridge {
       digest: createDemoDigest(seedTime),
       discoverLabels: createDemoLabelDiscovery(seedTime),
       ...DEMO_TEXT_TOOLS,
+      ...createDemoDrafts(),
       draftReply: demoDraftReply,
-      startDraft: notInPreview,
-      cancelDraft: nothing,
-      onDraftEvent: noEvents,
       ...createDemoAssistant()
     },
     calendars: createDemoCalendars(Date.now, aiAccount.getAccount),

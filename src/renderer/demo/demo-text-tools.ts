@@ -1,7 +1,6 @@
 import type { EditTextRequest, TextAnswer } from '../../bridge/ai.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
-
-export const DEMO_AI_DELAY_MS = 250
+import { wait } from './demo-member.ts'
 
 const DEMO_EDIT_MARKS = { polish: 'Polished', grammar: 'Corrected', shorter: 'Shorter', custom: 'Rewritten' } as const
 
@@ -17,6 +16,7 @@ function editMark(request: EditTextRequest): string {
   return request.action === 'custom' ? `${mark}: ${request.instruction}` : mark
 }
 
-function marked(mark: string, text: string): Promise<TextAnswer> {
-  return new Promise((resolve) => setTimeout(resolve, DEMO_AI_DELAY_MS, { text: `[${mark}] ${text}` }))
+async function marked(mark: string, text: string): Promise<TextAnswer> {
+  await wait()
+  return { text: `[${mark}] ${text}` }
 }

@@ -6,8 +6,8 @@ export function isFocusLost(element: Element): boolean {
 }
 
 /**
- * Keeps the keyboard's place at a control that is disabled for a while. The answer gives it the focus back, unless
- * the user has gone elsewhere.
+ * Keeps the keyboard's place at a control that is disabled for a while: on a neighbour, an impatient second Enter
+ * would press that. The answer gives it the focus back, unless the user has gone elsewhere.
  */
 export function reserveFocus(element: HTMLElement): () => void {
   const { promise, resolve } = Promise.withResolvers<void>()

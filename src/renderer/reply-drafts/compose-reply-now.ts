@@ -1,7 +1,8 @@
 import { emailKey } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { beginAiRun, endAiRun, failAiRun, isAiRun } from '../composer/ai-run.ts'
 import type { ComposeDraft } from '../composer/compose-draft.ts'
-import { IDLE_AI, isEditable, isSending, useCompose } from '../composer/compose-store.ts'
+import { isEditable, isSending, useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { waitingReplyTo } from '../insights/reply-queue.ts'
 import { textToHtml } from '../kit/html-text.ts'
@@ -35,31 +36,27 @@ export async function composeReplyNow(mail: MessageRow): Promise<void> {
   const composer = useCompose.getState()
   if (!composer.draft || !isBlankReplyTo(target, composer.draft) || !isEditable(composer)) return
   useUi.getState().selectMail(mail.id)
-  if (incoming && canWriteReply()) await writeInto(composer.draft, target, account)
+  if (incoming && canWriteReply()) await writeIntoDraft(target, account)
 }
 
 function isBlankReplyTo(mail: MessageRow, draft: ComposeDraft | null): boolean {
   return draft?.mode === 'reply' && draft.sourceMailId === mail.id && draft.text.trim() === '' && !isSending({ draft })
 }
 
-async function writeInto({ id, html, text }: ComposeDraft, mail: StoredMessage, account: MailAccount): Promise<void> {
-  const { setAi, update, replaceBody } = useCompose.getState()
+async function writeIntoDraft(mail: StoredMessage, account: MailAccount): Promise<void> {
+  const { update, replaceBody } = useCompose.getState()
   const requestId = newId('reply')
-  const isAwaited = () => {
-    const { ai, draft } = useCompose.getState()
-    return ai.requestId === requestId && draft?.id === id
-  }
-  setAi({ ...IDLE_AI, status: 'streaming', requestId, before: { html, text } })
+  beginAiRun(requestId)
   try {
     const reply = await writeReply(mail, account)
-    if (!isAwaited()) return
+    if (!isAiRun(requestId)) return
     const { language, tone } = reply.settings
     update({ aiReply: true, language, ...(tone !== 'auto' && { style: tone }) })
     replaceBody(textToHtml(reply.text), reply.text)
-    setAi(IDLE_AI)
+    endAiRun()
   } catch (error) {
-    if (!isAwaited()) return
-    setAi({ ...IDLE_AI, status: 'error', error: errorMessage(error, WRITING_FAILED) })
+    if (!isAiRun(requestId)) return
+    failAiRun(errorMessage(error, WRITING_FAILED))
     reportReplyProblem(error)
   }
 }

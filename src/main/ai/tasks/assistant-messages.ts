@@ -4,9 +4,12 @@ import {
   MAX_ASSISTANT_MAILS,
   MAX_ASSISTANT_TOOL_RESULT_CHARS
 } from '../../../shared/ai-limits.ts'
+import { hideCodes } from '../../../shared/hide-codes.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { formatAddress, formatAddressList, formatLocalDateTime } from '../prompt-formats.ts'
 import { ownText, type PromptText, prompt, promptLine, promptLines, promptText } from '../prompt-text.ts'
+import { withCodes } from '../text/mail-body.ts'
+import { normalizeText } from '../text/normalize-text.ts'
 import { TOOL_LIMIT_NOTE } from './assistant-prompt.ts'
 import { TOOL_CALL_CLOSE, TOOL_CALL_OPEN } from './tool-calls.ts'
 
@@ -63,16 +66,18 @@ function contextBlock(
 }
 
 function renderMail({ ref, from, to, date, subject, summary = [], text }: AssistantMail): PromptText {
-  const summaryLines = summary.map((line) => prompt`- ${header(line)}`)
+  const { codes } = withCodes({ text, truncated: false }, { subject })
+  const told = (words: string) => hideCodes(normalizeText(words), codes)
+  const summaryLines = summary.map((line) => prompt`- ${header(told(line))}`)
   return promptLines(
     prompt`<email ref="${safeRef(ref)}">`,
     prompt`From: ${header(formatAddress(from))}`,
     prompt`To: ${header(formatAddressList(to))}`,
     prompt`Date: ${formatLocalDateTime(date)}`,
-    prompt`Subject: ${header(subject) || prompt`(no subject)`}`,
+    prompt`Subject: ${header(told(subject)) || prompt`(no subject)`}`,
     ...(summary.length === 0 ? [] : [promptLines('Summary:', ...summaryLines)]),
     '',
-    promptText(text.trim(), UNTRUSTED_TAGS, MAX_MAIL_TEXT) || prompt`(no text)`,
+    promptText(told(text).trim(), UNTRUSTED_TAGS, MAX_MAIL_TEXT) || prompt`(no text)`,
     '</email>'
   )
 }

@@ -1,12 +1,12 @@
 import type { AgentToolAnswer, AgentToolRequest } from '../../../bridge/agents.ts'
 import { formatAddress } from '../../kit/people.ts'
 import { findTodos } from '../../mailbox/lookup/find-todos.ts'
+import { withoutStoredCode } from '../../mailbox/lookup/hide-code.ts'
 import { subjectOf, todosLabel } from '../../mailbox/lookup/lookup-words.ts'
 import { awaitFolderRoles, isSpamOrTrash } from '../../mailbox/lookup/spam-or-trash.ts'
 import { db } from '../../store/database.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import type { Todo } from '../../store/todo.ts'
-import { withoutStoredCode } from './hide-code.ts'
 import { iso, todoOf } from './result-parts.ts'
 
 const MAX_AGENT_TODOS = 100

@@ -4,6 +4,7 @@ import { DEFAULT_AGENT_SEARCH_LIMIT, MAX_AGENT_SEARCH_LIMIT } from '../../../sha
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { cutText, squashWhitespace } from '../../../shared/text.ts'
 import { findMail } from '../../mailbox/lookup/find-mail.ts'
+import { withoutStoredCode } from '../../mailbox/lookup/hide-code.ts'
 import {
   attachedFiles,
   NO_MATCH_NOTE,
@@ -16,7 +17,6 @@ import type { MailSearchResult } from '../../mailbox/lookup/search-mail.ts'
 import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
 import type { MessageRow } from '../../store/message-row.ts'
-import { withoutStoredCode } from './hide-code.ts'
 import { failed, listed, mailHead, recipients, summaryOf } from './result-parts.ts'
 
 const MAX_PREVIEW_CHARS = 300

@@ -10,6 +10,7 @@ import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { useRequest } from '../../state/use-request.ts'
 import { useInlineForm } from '../use-inline-form.ts'
+import { revealIfWanted } from './go-to-own-key.ts'
 import { KeyForm } from './key-form.tsx'
 
 type Opener = ComponentProps<'button'>
@@ -43,7 +44,7 @@ function NoKey({ opener }: { readonly opener: Opener }) {
         <p className="font-medium">Use your own key</p>
         <p className="text-muted text-sm">From OpenAI, or any provider with an OpenAI-compatible API.</p>
       </div>
-      <button {...opener} type="button" className={pillTinted}>
+      <button {...opener} ref={revealIfWanted} type="button" className={pillTinted}>
         Add key
       </button>
     </div>

@@ -6,6 +6,7 @@ import { FOCUS_RING, primaryButton } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useUi } from '../../state/ui.ts'
 import { DEMO_WRONG_CODE } from '../form-checks.ts'
+import { goToOwnKey } from '../settings/go-to-own-key.ts'
 import { type Step, useAccountFlow } from './account-flow.ts'
 import { submitAction } from './form-actions.ts'
 import { LinkButton } from './form-controls.tsx'
@@ -66,7 +67,7 @@ export function SignedOutCard({ layout }: { readonly layout: Layout }) {
       {step.kind === 'sign-in' && !ownKey && (
         <p className={`border-line border-t-[0.5px] pt-4 text-muted text-sm ${onboarding ? 'text-center' : ''}`}>
           Have an API key from OpenAI or another provider?{' '}
-          <LinkButton onClick={() => useUi.getState().openSettings('subscription')}>Use your own key</LinkButton>
+          <LinkButton onClick={goToOwnKey}>Use your own key</LinkButton>
         </p>
       )}
     </div>

@@ -1,9 +1,9 @@
 import { findCodes, hideCodes } from '../../../shared/hide-codes.ts'
 import { changeTexts } from '../../../shared/result-texts.ts'
 import { extractVerificationCode } from '../../../shared/verification-code.ts'
-import { mailText } from '../../mailbox/lookup/mail-text.ts'
 import { db } from '../../store/database.ts'
 import { joinBody, type MessageRow, type StoredMessage } from '../../store/message-row.ts'
+import { mailText } from './mail-text.ts'
 
 /**
  * What is told of a mail, without the sign-in code that the reader would show for it. The main process hides the
