@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core'
 import type { Launched } from '../e2e/desktop.ts'
 import { compare, noteFact } from './compare.ts'
-import { clickUntil, longestTask, ROW } from './measure.ts'
+import { clickUntil, LIST, longestTask, ROW } from './measure.ts'
 
 const NEW_MAIL = 50
 
 /** Lets new mail arrive ten times, and looks how much memory that costs. */
-export async function benchNewMail({ page, desktop }: Launched, bare: Page, deliverNext: () => void): Promise<void> {
+export async function benchNewMail({ page, desktop }: Launched, deliverNext: () => void, bare?: Page): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const noteMemory = async (after: string) => {
     await session.send('HeapProfiler.collectGarbage')
@@ -28,7 +28,36 @@ export async function benchNewMail({ page, desktop }: Launched, bare: Page, deli
       if (round === 9) await noteMemory('the tenth sync')
       return task
     },
-    libraries: () => longestTask(bare, () => bare.evaluate((count) => libraries.put(count), NEW_MAIL))
+    libraries: bare && (() => longestTask(bare, () => bare.evaluate((count) => libraries.put(count), NEW_MAIL)))
+  })
+}
+
+/** From the click until the list shows it; each time it is taken back. */
+export async function benchArchiving(page: Page): Promise<void> {
+  const rows = page.locator(ROW)
+  const scrollTo = async (row: number) => {
+    const height = (await rows.first().boundingBox())?.height ?? 0
+    await page.locator(LIST).evaluate((list, top) => list.scrollTo({ top }), row * (height + 2))
+    await page.waitForTimeout(500)
+  }
+  await compare({
+    what: 'Archiving about 1,000 conversations shows',
+    unit: 'ms',
+    rounds: 3,
+    async program() {
+      const first = `[data-mail-id="${await rows.first().getAttribute('data-mail-id')}"]`
+      await rows.first().click({ modifiers: ['Control'] })
+      await scrollTo(1000)
+      await rows.nth(12).click({ modifiers: ['Shift'] })
+      await scrollTo(0)
+      const ms = await clickUntil(
+        page.getByRole('button', { name: 'Archive (E)' }).first(),
+        `${LIST}:not(:has(${first}))`
+      )
+      await page.getByRole('button', { name: 'Undo' }).click()
+      await page.locator(first).waitFor()
+      return ms
+    }
   })
 }
 

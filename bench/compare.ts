@@ -10,7 +10,7 @@ interface Comparison {
   readonly rounds?: number
   readonly program: (round: number) => Promise<number>
   /** The same work by the libraries underneath alone. */
-  readonly libraries?: (round: number) => Promise<number>
+  readonly libraries?: ((round: number) => Promise<number>) | undefined
 }
 
 type Line = readonly [what: string, program: string, libraries: string, bar: string, verdict: string]
@@ -36,13 +36,17 @@ export async function compare({
   const limit = timesLibraries === undefined ? bar : timesLibraries * median(alone)
   const verdict = limit === undefined ? '' : median(measured) <= limit ? 'met' : 'MISSED'
   const show = (value: number | undefined) =>
-    value === undefined ? '' : `${value.toFixed(value < 10 ? 1 : 0)} ${unit}`
+    value === undefined ? '' : `${value.toFixed(value < 10 ? 2 : 0)} ${unit}`
   note([what, show(median(measured)), libraries ? show(median(alone)) : '', show(limit), verdict])
 }
 
 /** Puts something into the table that nothing is compared with. */
 export function noteFact(what: string, fact: string): void {
   note([what, fact, '', '', ''])
+}
+
+export function noteHeading(heading: string): void {
+  noteFact(`— ${heading}`, '')
 }
 
 function note(line: Line): void {

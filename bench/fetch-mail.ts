@@ -1,17 +1,55 @@
 import { ImapFlow } from 'imapflow'
-import { simpleParser } from 'mailparser'
-import type { Dovecot } from '../e2e/servers/dovecot.ts'
+import { type Dovecot, deliver } from '../e2e/servers/dovecot.ts'
 import { startMailBackEnd, testAccount } from '../e2e/servers/mailbox.ts'
+import { parseSource } from '../src/main/mail/message/parse-source.ts'
+import { compare } from './compare.ts'
+import { hostileMail, makeMail } from './mail.ts'
+import { longestPause } from './measure.ts'
 
 const PAGE = 50
 
-/** Seconds for the first sync and a run through so many older mails, by the main process's mail services. */
-export async function fetchByProgram(dovecot: Dovecot, username: string, count: number): Promise<number> {
-  const { services, request, stop } = startMailBackEnd()
+/** The main process's mail services, run in this one. The user's inbox holds at least so many mails and a page. */
+export async function benchFetching(dovecot: Dovecot, user: string, count: number): Promise<void> {
+  await compare({
+    what: `First sync and ${count} older mails`,
+    unit: 's',
+    timesLibraries: 1,
+    program: () => fetchByProgram(dovecot, user, count),
+    libraries: () => fetchByLibraries(dovecot, user, count)
+  })
+  const usual = Array.from({ length: PAGE }, (_, number) => makeMail(number, Date.now()))
+  await compare({
+    what: `Main process’s longest pause for ${PAGE} new mails`,
+    unit: 'ms',
+    bar: 50,
+    program: (round) => pauseWhileSyncing(dovecot, `usual${round}.${user}`, usual)
+  })
+  await compare({
+    what: 'Main process’s longest pause for a hostile mail of 25 MB',
+    unit: 'ms',
+    bar: 50,
+    rounds: 1,
+    program: () => pauseWhileSyncing(dovecot, `hostile.${user}`, [hostileMail()])
+  })
+}
+
+async function pauseWhileSyncing(dovecot: Dovecot, username: string, mails: readonly string[]): Promise<number> {
+  for (const mail of mails) deliver(dovecot, username, mail)
+  const { place, request, stop } = startAccount(dovecot, username)
+  return longestPause(() => request('mail:sync', { ...place, limit: PAGE })).finally(stop)
+}
+
+function startAccount(dovecot: Dovecot, username: string) {
+  const backEnd = startMailBackEnd()
   const account = testAccount(dovecot, { username })
-  services.accounts.save(account, dovecot.password)
+  backEnd.services.accounts.save(account, dovecot.password)
+  return { ...backEnd, place: { accountId: account.id, folder: 'INBOX' } }
+}
+
+/** Seconds for the first sync and a run through so many older mails. */
+async function fetchByProgram(dovecot: Dovecot, username: string, count: number): Promise<number> {
+  const { place, request, stop } = startAccount(dovecot, username)
   const start = performance.now()
-  const place = { accountId: account.id, folder: 'INBOX' }
   const { uidValidity, messages } = await request('mail:sync', { ...place, limit: PAGE })
   let beforeUid = messages[0]?.uid ?? 0
   for (let fetched = 0; fetched < count; fetched += PAGE) {
@@ -22,18 +60,15 @@ export async function fetchByProgram(dovecot: Dovecot, username: string, count: 
   return seconds
 }
 
-/**
- * Seconds that the libraries alone take to fetch and parse the same mails. As they come, they also make text of
- * HTML, which the program has to do as well.
- */
-export async function fetchByLibraries(dovecot: Dovecot, username: string, count: number): Promise<number> {
+/** Seconds that the libraries alone take to fetch and parse the same mails, the parser set as the program sets it. */
+async function fetchByLibraries(dovecot: Dovecot, username: string, count: number): Promise<number> {
   const auth = { user: username, pass: dovecot.password }
   const client = new ImapFlow({ host: dovecot.host, port: dovecot.imapsPort, secure: true, auth, logger: false })
   const start = performance.now()
   await client.connect()
   const { exists } = await client.mailboxOpen('INBOX')
   for await (const { source } of client.fetch(`${exists - count - PAGE + 1}:*`, { source: true, flags: true })) {
-    if (source) await simpleParser(source)
+    if (source) await parseSource(source)
   }
   const seconds = (performance.now() - start) / 1000
   await client.logout()

@@ -1,42 +1,94 @@
 import type { Page } from 'playwright-core'
 import { compare } from './compare.ts'
-import { clickUntil, LIST, longestTask, ROW } from './measure.ts'
+import { clickUntil, LIST, longestTask, ROW, wholeList } from './measure.ts'
 
-/** Start, search, marks, views and scrolling. */
-export async function benchList(page: Page, bare: Page): Promise<void> {
-  const search = page.getByPlaceholder('Search mail')
+export interface BenchedMailbox {
+  readonly page: Page
+  readonly count: number
+  /** Within so many milliseconds a click shows its effect. */
+  readonly clickBar: number
+  /** The libraries alone with as many rows. */
+  readonly bare?: Page
+}
+
+/** Start, marks and views. */
+export async function benchList({ page, count, clickBar, bare }: BenchedMailbox): Promise<void> {
+  const newest = bare && (() => bare.evaluate(() => libraries.newest()))
+  const putOne = bare && (() => bare.evaluate(() => libraries.put(1)))
   const toggle = (button: RegExp, selector: string) => async () => {
     const line = `[data-index]:has([data-mail-id="${await page.locator(ROW).nth(3).getAttribute('data-mail-id')}"])`
     await page.locator(line).hover()
+    await page.waitForTimeout(500)
     const on = await page.locator(`${line} ${selector}`).count()
     return clickUntil(
       page.locator(line).getByTitle(button),
       on ? `${line}:not(:has(${selector}))` : `${line} ${selector}`
     )
   }
-  const openView = (name: string, folder: string) =>
-    clickUntil(page.getByRole('button', { name }).first(), `[data-mail-id*=":${folder}:"]`)
+  const openView = async (name: string, folder: string) => {
+    await page.waitForTimeout(1000)
+    return clickUntil(page.getByRole('button', { name }).first(), `[data-mail-id*=":${folder}:"]`)
+  }
 
   await compare({
     what: 'First list after the page’s start',
     unit: 'ms',
-    bar: 1000,
+    bar: 500,
     async program() {
       await page.reload({ waitUntil: 'commit' })
       return page.evaluate((row) => shown(row), ROW)
     },
-    libraries: () => bare.evaluate(() => libraries.newest())
+    libraries: newest
+  })
+  await compare({
+    what: 'All of the inbox is read',
+    unit: 's',
+    rounds: 1,
+    program: async () => (await wholeList(page, count)) / 1000
   })
   await compare({
     what: 'Longest task while all of the inbox is read',
     unit: 'ms',
     bar: 50,
+    rounds: 3,
     async program() {
       await page.reload()
       await page.locator(ROW).first().waitFor()
-      return longestTask(page, () => page.waitForTimeout(5000))
+      return longestTask(page, () => wholeList(page, count).then(() => page.waitForTimeout(1000)))
     }
   })
+
+  const click = { unit: 'ms', bar: clickBar } as const
+  await compare({
+    ...click,
+    what: 'A star shows',
+    program: toggle(/^(Uns|S)tar/, '[aria-label="Starred"]'),
+    libraries: putOne
+  })
+  await compare({
+    ...click,
+    what: 'A read mark shows',
+    program: toggle(/^Mark as/, '[data-unread="true"]'),
+    libraries: putOne
+  })
+  await page.getByRole('button', { name: /^Show sidebar/ }).click()
+  await compare({
+    ...click,
+    what: 'Another view shows its rows',
+    program: () => openView('Inbox', 'INBOX').then(() => openView('Sent', 'Sent')),
+    libraries: newest
+  })
+  await compare({
+    ...click,
+    what: 'The inbox shows its rows again',
+    program: () => openView('Sent', 'Sent').then(() => openView('Inbox', 'INBOX')),
+    libraries: newest
+  })
+  await wholeList(page, count)
+}
+
+export async function benchSearchAndScrolling(page: Page, count: number, bare: Page): Promise<void> {
+  const search = page.getByPlaceholder('Search mail')
   await compare({
     what: 'Typing in the search, from the first key on',
     unit: 'ms',
@@ -44,37 +96,14 @@ export async function benchList(page: Page, bare: Page): Promise<void> {
     rounds: 3,
     async program() {
       await page.reload()
-      await page.waitForTimeout(5000)
+      await wholeList(page, count)
+      await page.waitForTimeout(1000)
       return longestTask(page, () => search.pressSequentially('concert 14', { delay: 60 }))
     },
     libraries: () => longestTask(bare, () => bare.evaluate(() => libraries.search('concert 14')))
   })
   await search.press('Escape')
   await page.waitForTimeout(1000)
-
-  await compare({
-    what: 'A star shows',
-    unit: 'ms',
-    bar: 50,
-    program: toggle(/^(Uns|S)tar/, '[aria-label="Starred"]'),
-    libraries: () => bare.evaluate(() => libraries.put(1))
-  })
-  await compare({
-    what: 'A read mark shows',
-    unit: 'ms',
-    bar: 50,
-    program: toggle(/^Mark as/, '[data-unread="true"]'),
-    libraries: () => bare.evaluate(() => libraries.put(1))
-  })
-  await page.getByRole('button', { name: /^Show sidebar/ }).click()
-  await compare({
-    what: 'Another view shows its rows',
-    unit: 'ms',
-    bar: 100,
-    program: (round) => (round % 2 === 0 ? openView('Sent', 'Sent') : openView('Inbox', 'INBOX')),
-    libraries: () => bare.evaluate(() => libraries.newest())
-  })
-  await page.getByRole('button', { name: 'Inbox' }).first().click()
 
   await bare.evaluate(() => libraries.showList())
   for (const [how, scroll] of Object.entries(SCROLLS)) {

@@ -60,6 +60,11 @@ export function makeSpecialMails(): readonly string[] {
   ]
 }
 
+/** 25 MB of empty lines, over which the parser takes many seconds. */
+export function hostileMail(): string {
+  return `From: someone@bench.example\r\nSubject: Nothing\r\n\r\n${'\r\n'.repeat(12_500_000)}`
+}
+
 function conversation(subject: string, length: number, start: number): string[] {
   const id = (index: number) => `${length}.${index}`
   return Array.from({ length }, (_, index) =>

@@ -62,3 +62,30 @@ export async function longestTask(page: Page, action: () => Promise<unknown>): P
   const tasks = traceEvents.filter(({ name, pid, tid }) => name.endsWith('RunTask') && threads.has(`${pid} ${tid}`))
   return tasks.reduce((longest, { tdur = 0 }) => Math.max(longest, tdur), 0) / 1000
 }
+
+/** The same for the thread that this runs in. */
+export async function longestPause(action: () => Promise<unknown>): Promise<number> {
+  const worked = () => {
+    const { user, system } = process.threadCpuUsage()
+    return (user + system) / 1000
+  }
+  let last = worked()
+  let longest = 0
+  const look = () => {
+    const now = worked()
+    longest = Math.max(longest, now - last)
+    last = now
+  }
+  const timer = setInterval(look, 1)
+  await action().finally(() => clearInterval(timer))
+  look()
+  return longest
+}
+
+/** The page's time at which the list of a mailbox of so many mails has its whole length. */
+export async function wholeList(page: Page, count: number): Promise<number> {
+  // Three of four mails have a row, of 50 pixels at least.
+  const isLong = ([list, height]: readonly [string, number]) =>
+    (document.querySelector(list)?.scrollHeight ?? 0) > height && performance.now()
+  return Number(await (await page.waitForFunction(isLong, [LIST, count * 30] as const, { polling: 50 })).jsonValue())
+}

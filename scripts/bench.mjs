@@ -1,5 +1,5 @@
-// npm run bench: the program with a mailbox of 50,000 mails, beside what the libraries underneath reach alone.
-// `npm run bench -- 5000` takes a smaller one.
+// npm run bench: the program with mailboxes of 50,000 and 200,000 mails, beside what the libraries underneath reach alone.
+// `npm run bench -- 5000` takes smaller ones, `npm run bench -- 50000 0` only the first.
 import { spawnSync } from 'node:child_process'
 import { buildIfChanged, installPackages, projectNode } from './prepare.mjs'
 import { requirePrograms, serverEnvironment } from './programs.mjs'

@@ -5,7 +5,7 @@ import { groupRows } from '../testing/group-rows.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { recentInboxActivity } from './inbox-activity.ts'
 import { listTest } from './list-view.ts'
-import { computeCounts } from './mail-counts.ts'
+import { MailCounter } from './mail-counts.ts'
 
 const now = Date.UTC(2026, 0, 2)
 const seen = { seen: true, flagged: false, answered: false }
@@ -52,7 +52,7 @@ test.each<[string, readonly number[], readonly number[]]>([
 })
 
 test('conversations count once, and what is snoozed not at all', () => {
-  const counts = computeCounts(groupRows(rows), [], now)
+  const counts = new MailCounter(now).add(groupRows(rows)).result()
   expect(counts.inboxUnread).toBe(1)
   expect([...counts.byAccount]).toEqual([
     ['a', 1],

@@ -16,34 +16,43 @@ export interface MailCounts {
 }
 
 /** Counts the conversations that have a message of each kind; only messages that pass the test are looked at. */
-export function computeCounts(
-  conversations: readonly ConversationRows[],
-  todos: readonly Todo[],
-  now: number,
-  counts: RowTest = () => true
-): MailCounts {
-  const byAccount = new Tally()
-  const byLabel = new Tally()
-  const byTab = new Tally()
-  for (const conversation of conversations) {
-    for (const row of conversation) {
-      if (!isInInboxNow(row, now)) continue
-      if ((row.flags.seen && row.labels.length === 0) || !counts(row)) continue
-      for (const label of row.labels) byLabel.add(label, conversation)
-      if (row.flags.seen) continue
-      byTab.add(row.category, conversation)
-      byAccount.add(row.accountId, conversation)
-    }
+export class MailCounter {
+  private readonly now: number
+  private readonly counts: RowTest
+  private readonly byAccount = new Tally()
+  private readonly byLabel = new Tally()
+  private readonly byTab = new Tally()
+
+  constructor(now: number, counts: RowTest = () => true) {
+    this.now = now
+    this.counts = counts
   }
-  const categories = byTab.counts()
-  return {
-    inboxUnread: categories.get('important') ?? 0,
-    byAccount: byAccount.counts(),
-    byLabel: byLabel.counts(),
-    byTab: Object.fromEntries(
-      MAIL_CATEGORIES.map((category) => [category, categories.get(category) ?? 0])
-    ) as MailCounts['byTab'],
-    openTodos: todos.filter((todo) => isActiveTodo(todo) && !todo.done).length
+
+  add(conversations: readonly ConversationRows[]): this {
+    for (const conversation of conversations) {
+      for (const row of conversation) {
+        if (!isInInboxNow(row, this.now)) continue
+        if ((row.flags.seen && row.labels.length === 0) || !this.counts(row)) continue
+        for (const label of row.labels) this.byLabel.add(label, conversation)
+        if (row.flags.seen) continue
+        this.byTab.add(row.category, conversation)
+        this.byAccount.add(row.accountId, conversation)
+      }
+    }
+    return this
+  }
+
+  result(todos: readonly Todo[] = []): MailCounts {
+    const categories = this.byTab.counts()
+    return {
+      inboxUnread: categories.get('important') ?? 0,
+      byAccount: this.byAccount.counts(),
+      byLabel: this.byLabel.counts(),
+      byTab: Object.fromEntries(
+        MAIL_CATEGORIES.map((category) => [category, categories.get(category) ?? 0])
+      ) as MailCounts['byTab'],
+      openTodos: todos.filter((todo) => isActiveTodo(todo) && !todo.done).length
+    }
   }
 }
 

@@ -4,7 +4,13 @@ import type { MessageRow } from '../store/message-row.ts'
 import { groupRows } from '../testing/group-rows.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { groupConversations } from './conversations.ts'
-import { buildMailList, buildMailListInSteps, followMailList, type MailListModel } from './mail-list-model.ts'
+import {
+  beginningOfList,
+  buildMailList,
+  buildMailListInSteps,
+  followMailList,
+  type MailListModel
+} from './mail-list-model.ts'
 
 const unread = ({ flags }: MessageRow) => !flags.seen
 
@@ -50,4 +56,19 @@ test.each([1, 2, 3, 4, 5])('a list that follows changes is the list built anew (
   const { promise, resolve } = Promise.withResolvers<MailListModel>()
   buildMailListInSteps(snapshot, unread, resolve)
   expect(await promise).toEqual(buildMailList(snapshot, unread))
+})
+
+test('the beginning of a long list is how the whole list begins', () => {
+  const rows = Array.from({ length: 9000 }, (_, uid) => ({
+    ...makeMessage({ uid, date: (uid * 7919) % 9000, threadId: `t${uid % 7000}` }),
+    flags: { seen: uid % 3 === 0, flagged: false, answered: false },
+    ...(uid % 1000 === 1 && { pinnedAt: 1 })
+  }))
+  const snapshot = { conversations: groupRows(rows), complete: true, version: 1 }
+  const whole = buildMailList(snapshot, unread).rows
+  const beginning = beginningOfList(snapshot, unread) ?? []
+  expect(beginning.length).toBeGreaterThan(50)
+  expect(beginning.length).toBeLessThan(whole.length / 2)
+  expect(beginning).toEqual(whole.slice(0, beginning.length))
+  expect(beginningOfList(snapshot, ({ date }) => date < 100)).toBeUndefined()
 })

@@ -1,10 +1,12 @@
 import { listOrder, placeInList } from '../store/list-order.ts'
 import type { LiveRowsSnapshot } from '../store/live-rows.ts'
-import { slicesOf } from '../store/slices.ts'
 import { groupConversations, type ListRow, listedRow, type RowTest } from './conversations.ts'
+import { inSteps } from './in-steps.ts'
 
-/** So many are looked through in a few milliseconds. */
-export const CONVERSATIONS_AT_ONCE = 5000
+/** About so many make the beginning of a list. Where they end is guessed from a sample. */
+const NEWEST_CONVERSATIONS = 2000
+const SAMPLE_EVERY = 100
+const ROWS_OF_A_WINDOW = 50
 
 /** A view's list and what it was made of. */
 export interface MailListModel {
@@ -17,7 +19,23 @@ export function buildMailList(snapshot: LiveRowsSnapshot, lists: RowTest): MailL
 }
 
 /**
- * The same without holding up the window, however many conversations there are. Answers what ends it early; the
+ * The first rows of the list, made of the newest conversations alone; nothing when these are too few to fill a
+ * window.
+ */
+export function beginningOfList({ conversations }: LiveRowsSnapshot, lists: RowTest): readonly ListRow[] | undefined {
+  const dates: number[] = []
+  for (let place = 0; place < conversations.length; place += SAMPLE_EVERY) {
+    dates.push(conversations[place]?.[0]?.date ?? Number.NEGATIVE_INFINITY)
+  }
+  const since = dates.sort((a, b) => b - a)[NEWEST_CONVERSATIONS / SAMPLE_EVERY] ?? Number.NEGATIVE_INFINITY
+  const isOnTop = ({ date, pinnedAt }: ListRow) => date >= since || pinnedAt !== undefined
+  const newest = conversations.filter((members) => members.some(isOnTop))
+  const rows = groupConversations(newest, lists).filter(isOnTop)
+  return rows.length >= ROWS_OF_A_WINDOW ? rows : undefined
+}
+
+/**
+ * The whole list without holding up the window, however many conversations there are. Answers what ends it early; the
  * list then never comes.
  */
 export function buildMailListInSteps(
@@ -25,16 +43,12 @@ export function buildMailListInSteps(
   lists: RowTest,
   done: (model: MailListModel) => void
 ): () => void {
-  const steps = slicesOf(snapshot.conversations, CONVERSATIONS_AT_ONCE).reverse()
   const rows: ListRow[] = []
-  const next = () => {
-    const step = steps.shift()
-    if (step) rows.push(...groupConversations(step, lists))
-    else done({ rows: rows.sort(listOrder), snapshot })
-    timer = step && setTimeout(next)
-  }
-  let timer: ReturnType<typeof setTimeout> | undefined = setTimeout(next)
-  return () => clearTimeout(timer)
+  return inSteps(
+    snapshot.conversations,
+    (some) => rows.push(...groupConversations(some, lists)),
+    () => done({ rows: rows.sort(listOrder), snapshot })
+  )
 }
 
 /**
@@ -50,11 +64,26 @@ export function followMailList(
   if (version === model.snapshot.version) return model
   if (!changes || version !== model.snapshot.version + 1) return undefined
 
-  const rows = model.rows.slice()
   const listed = ({ conversations }: LiveRowsSnapshot) =>
-    changes.map((place) => listedRow(conversations[place] ?? [], lists)).filter((row) => row !== undefined)
-  // All that was there goes first: a message may have been filed into another conversation.
-  for (const row of listed(model.snapshot)) rows.splice(placeInList(rows, row), 1)
-  for (const row of listed(snapshot)) rows.splice(placeInList(rows, row), 0, row)
-  return { rows, snapshot }
+    changes
+      .map((place) => listedRow(conversations[place] ?? [], lists))
+      .filter((row) => row !== undefined)
+      .sort(listOrder)
+  return { rows: replaceRows(model.rows, listed(model.snapshot), listed(snapshot)), snapshot }
+}
+
+/** All in the order of lists. The rows between the changes are copied once, and not looked at. */
+function replaceRows(rows: readonly ListRow[], gone: readonly ListRow[], come: readonly ListRow[]): readonly ListRow[] {
+  const edits = [
+    ...come.map((row) => ({ place: placeInList(rows, row), row })),
+    ...gone.map((row) => ({ place: placeInList(rows, row), row: undefined }))
+  ].sort((a, b) => a.place - b.place)
+  const pieces: (readonly ListRow[])[] = []
+  let next = 0
+  for (const { place, row } of edits) {
+    pieces.push(rows.slice(next, place))
+    if (row) pieces.push([row])
+    next = row ? place : place + 1
+  }
+  return ([] as ListRow[]).concat(...pieces, rows.slice(next))
 }

@@ -1,7 +1,8 @@
 import { useSyncExternalStore } from 'react'
 import { db } from '../store/database.ts'
 import { sharedLiveQuery } from '../store/use-live-query.ts'
-import { computeCounts, type MailCounts } from './mail-counts.ts'
+import { inSteps } from './in-steps.ts'
+import { MailCounter, type MailCounts } from './mail-counts.ts'
 import { inboxRows } from './view-rows.ts'
 
 const todosQuery = sharedLiveQuery(() => db.todos.toArray())
@@ -9,18 +10,23 @@ const todosQuery = sharedLiveQuery(() => db.todos.toArray())
 let counts: MailCounts | undefined
 const listeners = new Set<() => void>()
 let stop: (() => void) | null = null
-let due: ReturnType<typeof setTimeout> | undefined
+let stopCounting: (() => void) | undefined
 
 /** The list is drawn before the badges: they count again a moment after a change. */
 function countSoon(): void {
-  clearTimeout(due)
-  due = setTimeout(() => {
-    const snapshot = inboxRows.getSnapshot()
-    const todos = todosQuery.getSnapshot()
-    if (!snapshot?.complete || !todos) return
-    counts = computeCounts(snapshot.conversations, todos, Date.now())
-    for (const listener of [...listeners]) listener()
-  })
+  stopCounting?.()
+  const snapshot = inboxRows.getSnapshot()
+  const todos = todosQuery.getSnapshot()
+  if (!snapshot?.complete || !todos) return
+  const counter = new MailCounter(Date.now())
+  stopCounting = inSteps(
+    snapshot.conversations,
+    (some) => counter.add(some),
+    () => {
+      counts = counter.result(todos)
+      for (const listener of [...listeners]) listener()
+    }
+  )
 }
 
 function subscribe(listener: () => void): () => void {

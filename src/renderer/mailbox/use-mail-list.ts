@@ -1,28 +1,31 @@
-import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { emailKey } from '../../shared/email-address.ts'
 import { useApp } from '../state/app.ts'
 import { useNow } from '../state/clock.ts'
 import { activeTab, type ListTab, type MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import { db } from '../store/database.ts'
+import type { ConversationRows } from '../store/grouped-rows.ts'
 import type { LiveRowsSnapshot } from '../store/live-rows.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import { sharedLiveQuery } from '../store/use-live-query.ts'
 import type { ListRow, RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'
+import { CONVERSATIONS_AT_ONCE } from './in-steps.ts'
 import { type InboxActivity, recentInboxActivity, recentMessages } from './inbox-activity.ts'
 import { hasCategoryTabs, listTest, rowSources } from './list-view.ts'
-import { computeCounts, type MailCounts } from './mail-counts.ts'
+import { MailCounter, type MailCounts } from './mail-counts.ts'
 import {
+  beginningOfList,
   buildMailList,
   buildMailListInSteps,
-  CONVERSATIONS_AT_ONCE,
   followMailList,
   type MailListModel
 } from './mail-list-model.ts'
+import { useGathered } from './use-gathered.ts'
 import { useSharedQuery } from './use-shared-query.ts'
 import { useRows } from './view-rows.ts'
 
-const NO_TODOS = [] as const
 const NO_FOLDERS: readonly FolderReference[] = []
 
 /** The rows of the list, or nothing before the first are there. */
@@ -37,7 +40,7 @@ export function useMailList(
 ): readonly ListRow[] | undefined {
   const snapshot = useRows(rowSources(view, folders))
   const now = useNow()
-  const place = useMemo(() => ({ view, tab, filter, folders }), [view, tab, filter, folders])
+  const place = useMemo(() => ({ view, tab, filter }), [view, tab, filter])
   const lists = useMemo(
     () => listTest(view, tab, search, now, { filter, selfEmails, folders, outgoing }),
     [view, tab, search, now, filter, selfEmails, folders, outgoing]
@@ -47,7 +50,7 @@ export function useMailList(
 
   const current = snapshot && nextListing(latest.current, { place, lists, snapshot })
   if (current) latest.current = current
-  const waiting = !current
+  const waiting = !current || current.onlyBeginning === true
   useEffect(() => {
     if (!snapshot || !waiting) return
     return buildMailListInSteps(snapshot, lists, (model) => {
@@ -63,19 +66,25 @@ interface Listing {
   readonly place: object
   readonly lists: RowTest
   readonly model: MailListModel
+  readonly onlyBeginning?: true
 }
 
 /**
- * The list at once, where that is quick or the user has just gone there. Otherwise nothing: the list may follow
- * typing, or mail that comes in bulk, a little later, but the window waits for neither.
+ * The list at once where that is quick, and at least its beginning where the user has just gone there. Otherwise
+ * nothing: the list may follow typing, or mail that comes in bulk, a little later, but the window waits for neither.
  */
 function nextListing(
   latest: Listing | null,
   { place, lists, snapshot }: Omit<Listing, 'model'> & { readonly snapshot: LiveRowsSnapshot }
 ): Listing | undefined {
-  const followed = latest?.lists === lists ? followMailList(latest.model, snapshot, lists) : undefined
+  const follows = latest?.lists === lists && !latest.onlyBeginning
+  const followed = follows ? followMailList(latest.model, snapshot, lists) : undefined
   if (followed) return { place, lists, model: followed }
-  if (latest?.place === place && snapshot.conversations.length > CONVERSATIONS_AT_ONCE) return undefined
+  if (snapshot.conversations.length > CONVERSATIONS_AT_ONCE) {
+    if (latest?.place === place) return undefined
+    const rows = beginningOfList(snapshot, lists)
+    if (rows) return { place, lists, model: { rows, snapshot }, onlyBeginning: true }
+  }
   return { place, lists, model: buildMailList(snapshot, lists) }
 }
 
@@ -100,14 +109,24 @@ export function useInboxActivity(
   const now = useNow()
   const conversations = hasTabs ? snapshot?.conversations : undefined
   const shownTab = activeTab(tab, filter)
-  return useMemo(() => {
-    if (!conversations || !labels) return undefined
+  const begin = useCallback(() => {
     const listed = listTest(view, 'all', '', now, { filter, selfEmails })
+    const counter = new MailCounter(now, listed)
+    const recent: (readonly MessageRow[])[] = []
     return {
-      unread: computeCounts(conversations, NO_TODOS, now, listed).byTab,
-      reminders: recentInboxActivity(recentMessages(conversations, now).filter(listed), labels, shownTab, now)
+      add(some: readonly ConversationRows[]) {
+        counter.add(some)
+        recent.push(recentMessages(some, now).filter(listed))
+      },
+      result: () => ({ unread: counter.result().byTab, recent: recent.flat() })
     }
-  }, [conversations, labels, view, now, filter, selfEmails, shownTab])
+  }, [view, now, filter, selfEmails])
+  const found = useGathered(conversations, begin)
+  return useMemo(
+    () =>
+      found && labels && { unread: found.unread, reminders: recentInboxActivity(found.recent, labels, shownTab, now) },
+    [found, labels, shownTab, now]
+  )
 }
 
 /** The addresses of the user's accounts, as mail is compared with them. */

@@ -1,5 +1,6 @@
 import { mentionsAccount } from './assistant-chat.ts'
 import type { PelliwickDB } from './database.ts'
+import { storedAccountIds } from './stored-places.ts'
 
 /** Deletes everything that belongs to an account. */
 export async function removeAccountData(database: PelliwickDB, accountId: string): Promise<void> {
@@ -26,7 +27,7 @@ export async function orphanedAccountIds(database: PelliwickDB, configured: read
   const { messages, syncStates, drafts, mailMetadata, todos } = database
   const found = new Set<string>()
   for (const table of [messages, syncStates, drafts, mailMetadata]) {
-    for (const accountId of await table.orderBy('accountId').uniqueKeys()) found.add(String(accountId))
+    for (const accountId of await storedAccountIds(table)) found.add(accountId)
   }
   await todos.each(({ accountId }) => {
     if (accountId !== undefined) found.add(accountId)

@@ -43,6 +43,11 @@ export class GroupedRows {
     return true
   }
 
+  /** All rows of this row's conversation. */
+  membersOf(row: MessageRow): ConversationRows {
+    return this.conversations[this.places.get(row) ?? -1] ?? []
+  }
+
   /** All conversations, and the places of those that have changed since the last time. */
   handOut(): { readonly conversations: readonly ConversationRows[]; readonly changes: readonly number[] } {
     const changes = [...this.changed]

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { makeMessage } from '../testing/make-message.ts'
 import { PelliwickDB } from './database.ts'
 import { listOrder } from './list-order.ts'
-import { LiveRows } from './live-rows.ts'
+import { LiveRows, withoutConversations } from './live-rows.ts'
 import { deleteMessages, putMessages } from './messages.ts'
 
 let database: PelliwickDB
@@ -52,5 +52,30 @@ test('changes show at once, in their place, also those made while the rows are s
   await putMessages(database, [makeMessage({ uid: 7000, folder: 'Sent' })])
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(told).toBe(0)
+  stop()
+})
+
+test('conversations leave before they are deleted, and what a failure leaves comes back as it is by then', async () => {
+  const [first, answer, deleted, other] = [
+    makeMessage({ uid: 1, threadId: 'talk' }),
+    makeMessage({ uid: 2, threadId: 'talk' }),
+    makeMessage({ uid: 3, threadId: 'deleted' }),
+    makeMessage({ uid: 4, threadId: 'other', accountId: 'another' })
+  ]
+  await putMessages(database, [first, answer, deleted, other])
+  const rows = new LiveRows(database, [{ folder: 'INBOX' }])
+  const stop = rows.subscribe(() => {})
+  await expect.poll(() => rows.getSnapshot()?.complete).toBe(true)
+
+  const work = withoutConversations([answer, deleted], async () => {
+    await expect.poll(() => uids(rows)).toEqual([4])
+    await database.messages.update(first.id, { subject: 'changed' })
+    await deleteMessages(database, [deleted.id, other.id])
+    await expect.poll(() => uids(rows)).toEqual([])
+    throw new Error('The disk is full.')
+  })
+  await expect(work).rejects.toThrow('The disk is full.')
+  await expect.poll(() => uids(rows)).toEqual([2, 1])
+  expect(listed(rows)[1]?.subject).toBe('changed')
   stop()
 })

@@ -4,6 +4,7 @@ import { type ConversationRows, GroupedRows } from './grouped-rows.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
 import { folderRowPages } from './row-pages.ts'
+import { storedAccountIds } from './stored-places.ts'
 
 /** A folder of one account, or of every account that has one of that name. */
 export interface RowSource {
@@ -25,7 +26,25 @@ export interface LiveRowsSnapshot {
 /** What is read first. */
 const FIRST_ROWS = 100
 /** From here on it is quicker to sort everything than to place each conversation. */
-const FEW_CHANGES = 200
+const FEW_CHANGES = 2000
+
+const openSets = new Set<LiveRows>()
+
+/**
+ * Lists let go of these rows' conversations, as far as they lie in the rows' folders, before the work has deleted
+ * them: for thousands that takes seconds. What is still stored when it ends, or fails, shows again.
+ */
+export async function withoutConversations<Result>(
+  rows: readonly MessageRow[],
+  work: () => Promise<Result>
+): Promise<Result> {
+  const takeBacks = [...openSets].map((set) => set.letGo(rows))
+  try {
+    return await work()
+  } finally {
+    for (const takeBack of takeBacks) takeBack()
+  }
+}
 
 /**
  * The rows of some folders, read once and then kept in memory: a change costs what changed, not the whole
@@ -43,6 +62,8 @@ export class LiveRows {
   private filling: GroupedRows | null = null
   /** The rows that have changed since the filling began: what is read of them may be out of date. */
   private newer = new Set<string>()
+  /** Rows that are stored, but were let go of; as they are now. */
+  private readonly leaving = new Map<string, MessageRow>()
   private waiting = false
   private opening = 0
 
@@ -67,7 +88,20 @@ export class LiveRows {
     }
   }
 
+  /** Answers what brings back those that have not been deleted by then. */
+  letGo(rows: readonly MessageRow[]): () => void {
+    const members = rows.flatMap((row) => this.shown.membersOf(row).filter(({ folder }) => folder === row.folder))
+    this.follow({ stored: [], deleted: members.map(({ id }) => id) })
+    for (const row of members) this.leaving.set(row.id, row)
+    return () => {
+      const stored = members.flatMap(({ id }) => this.leaving.get(id) ?? [])
+      for (const { id } of stored) this.leaving.delete(id)
+      this.follow({ stored, deleted: [] })
+    }
+  }
+
   private open(): void {
+    openSets.add(this)
     this.stopFollowing = this.database.onRowsChanged((changes) => this.follow(changes))
     this.opening++
     const opening = this.opening
@@ -75,6 +109,8 @@ export class LiveRows {
   }
 
   private close(): void {
+    openSets.delete(this)
+    this.leaving.clear()
     this.stopFollowing?.()
     this.stopFollowing = null
     this.opening++
@@ -86,7 +122,8 @@ export class LiveRows {
   private async load(opening: number): Promise<void> {
     const current = () => this.opening === opening
     const fill = (target: GroupedRows, rows: readonly MessageRow[]) => {
-      for (const row of rows) if (this.includes(row) && !this.newer.has(row.id)) target.set(row)
+      for (const row of rows)
+        if (this.includes(row) && !this.newer.has(row.id) && !this.leaving.has(row.id)) target.set(row)
     }
     const folders = [...new Set(this.sources.map(({ folder }) => folder))]
 
@@ -145,7 +182,7 @@ export class LiveRows {
     const wanted = this.sources.filter((source) => source.folder === folder).map(({ accountId }) => accountId)
     const named = wanted.filter((accountId) => accountId !== undefined)
     if (named.length === wanted.length) return named
-    return (await this.database.messages.orderBy('accountId').uniqueKeys()).map(String)
+    return storedAccountIds(this.database.messages)
   }
 
   private includes({ accountId, folder }: MessageRow): boolean {
@@ -171,8 +208,13 @@ export class LiveRows {
   private change(id: string, row: MessageRow | null): boolean {
     if (this.filling) this.newer.add(id)
     if (!row) {
+      this.leaving.delete(id)
       this.filling?.delete(id)
       return this.shown.delete(id)
+    }
+    if (this.leaving.has(id)) {
+      this.leaving.set(id, row)
+      return false
     }
     this.filling?.set(row)
     this.shown.set(row)

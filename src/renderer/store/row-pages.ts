@@ -1,10 +1,11 @@
-import { Dexie } from 'dexie'
+import { Dexie, type IndexableTypePart } from 'dexie'
 import type { PelliwickDB } from './database.ts'
 import type { MessageRow } from './message-row.ts'
 import { slicesOf } from './slices.ts'
 
 // Many rows, a few at a time. No row comes twice and no page is empty. Each page is a read of its own, so the
-// window draws in between. Whoever pauses within a page takes `scheduler.yield()`: a hidden window's timers are
+// window draws in between, and the next is asked for before one is handed out, so the database never idles.
+// Whoever pauses within a page takes `scheduler.yield()`: a hidden window's timers are
 // held back.
 
 /** So many rows are read in one go that the window never waits noticeably for them. */
@@ -21,13 +22,13 @@ interface FolderPages {
 
 /** Every message of every account, by id. */
 export async function* allRowPages(database: PelliwickDB, pageSize = ROWS_AT_ONCE): RowPages {
-  for (let after = ''; ; ) {
-    const rows = await database.messages.where('id').above(after).limit(pageSize).toArray()
-    const last = rows.at(-1)
+  const read = (after: string) => ahead(database.messages.where('id').above(after).limit(pageSize).toArray())
+  for (let next = read(''); ; ) {
+    const rows = await next
+    const last = rows[pageSize - 1]
+    if (last) next = read(last.id)
+    if (rows.length > 0) yield rows
     if (!last) return
-    yield rows
-    if (rows.length < pageSize) return
-    after = last.id
   }
 }
 
@@ -38,24 +39,36 @@ export async function* folderRowPages(
   pageSize = ROWS_AT_ONCE
 ): RowPages {
   const byDate = () => database.messages.where('[accountId+folder+date]')
-  for (let after: number | undefined; ; ) {
-    const from = [accountId, folder, after ?? since ?? Dexie.minKey]
-    const rows: readonly MessageRow[] = await byDate()
-      .between(from, [accountId, folder, Dexie.maxKey], after === undefined, true)
-      .limit(pageSize)
-      .toArray()
-    const last = rows.at(-1)
-    if (!last) return
-    yield rows
-    if (rows.length < pageSize) return
-
-    // The page may have ended amid rows of one date, which the index orders by id.
-    const ofLastDate = await byDate().equals([accountId, folder, last.date]).primaryKeys()
-    const remaining = ofLastDate.filter((id) => id > last.id)
-    for (const ids of slicesOf(remaining, pageSize)) {
-      const rest = (await database.messages.bulkGet(ids)).filter((row) => row !== undefined)
-      if (rest.length > 0) yield rest
+  const read = (date: IndexableTypePart, inclusive: boolean): Promise<readonly MessageRow[]> =>
+    ahead(
+      byDate()
+        .between([accountId, folder, date], [accountId, folder, Dexie.maxKey], inclusive, true)
+        .limit(pageSize)
+        .toArray()
+    )
+  for (let next = read(since ?? Dexie.minKey, true); ; ) {
+    const rows = await next
+    const last = rows[pageSize - 1]
+    if (!last) {
+      if (rows.length > 0) yield rows
+      return
     }
-    after = last.date
+    // The page may end amid the rows of one date: the next begins with all of them.
+    const earlier = rows.filter(({ date }) => date < last.date)
+    next = read(last.date, earlier.length > 0)
+    if (earlier.length > 0) {
+      yield earlier
+      continue
+    }
+    for (const ids of slicesOf(await byDate().equals([accountId, folder, last.date]).primaryKeys(), pageSize)) {
+      const ofOneDate = (await database.messages.bulkGet(ids)).filter((row) => row !== undefined)
+      if (ofOneDate.length > 0) yield ofOneDate
+    }
   }
+}
+
+/** A read that nobody may come to wait for. Whoever does still gets its failure. */
+function ahead<Result>(read: Promise<Result>): Promise<Result> {
+  read.catch(() => {})
+  return read
 }

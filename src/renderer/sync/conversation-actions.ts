@@ -4,13 +4,14 @@ import { folderRole } from '../mailbox/folders.ts'
 import { nextSurvivor } from '../state/selection.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
+import { withoutConversations } from '../store/live-rows.ts'
 import { conversationKey, scopeOf } from '../store/mail-keys.ts'
 import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { patchMessages } from '../store/patch-messages.ts'
 import { slicesOf } from '../store/slices.ts'
 import { tellIfLong } from './long-move.ts'
-import { moveMessages } from './move-messages.ts'
+import { moveMessages, rowsThatLeave } from './move-messages.ts'
 import * as marks from './pin-and-snooze.ts'
 import { setSeen, setStarred } from './set-flags.ts'
 
@@ -110,22 +111,21 @@ export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promis
 
 /** Moves the conversations of several rows and clears what was checked. Answers how many messages are moved. */
 export function moveManyOutOfList(rows: readonly MessageRow[], target: MoveTarget): Promise<number> {
-  return tellIfLong(rows.length, () => moveConversations(rows, target))
-}
-
-async function moveConversations(rows: readonly MessageRow[], target: MoveTarget): Promise<number> {
-  return moveMessages(await conversationMembers(rows), target, {
-    undoable: true,
-    conversations: true,
-    beforeRemove(leaving) {
-      const { selectedMailId, visibleIds, selectMail, clearChecked } = useUi.getState()
-      const leavingIds = new Set(leaving.map(({ id }) => id))
-      if (selectedMailId !== null && leavingIds.has(selectedMailId)) {
-        selectMail(nextSurvivor(visibleIds, selectedMailId, leavingIds))
-      }
-      clearChecked()
-    }
-  })
+  const leaving = rowsThatLeave(rows, target)
+  const { selectedMailId, visibleIds, selectMail, clearChecked } = useUi.getState()
+  const leavingIds = new Set(leaving.map(({ id }) => id))
+  if (selectedMailId !== null && leavingIds.has(selectedMailId)) {
+    selectMail(nextSurvivor(visibleIds, selectedMailId, leavingIds))
+  }
+  if (leaving.length > 0) clearChecked()
+  const move = async () =>
+    moveMessages(await conversationMembers(rows), target, {
+      undoable: true,
+      conversations: true,
+      // Of Gmail rows that stay in this list, copies may leave others.
+      ...(leaving.length === 0 && { beforeRemove: clearChecked })
+    })
+  return tellIfLong(rows.length, () => withoutConversations(leaving, move))
 }
 
 /** The checked rows that are still listed, in the order of the list. */

@@ -88,6 +88,17 @@ export async function moveMessages(
   return moving.length
 }
 
+/** Those of the rows that a move will take out of the list, as far as they themselves can tell. */
+export function rowsThatLeave(rows: readonly MessageRow[], target: MoveTarget): readonly MessageRow[] {
+  const moving = rows.filter((row) => !isGmailDraft(row) && !isAlreadyIn(row, target))
+  return leavingTheList(outcomeOfMove(moving, moving, target))
+}
+
+function leavingTheList({ removed, relabelled }: Pick<Departure, 'removed' | 'relabelled'>): readonly MessageRow[] {
+  const { view } = useUi.getState()
+  return [...removed, ...relabelled.map(({ after }) => after).filter((row) => isKeptFrom(view, row))]
+}
+
 /**
  * Sends the moves that an earlier page has left, as when the program was quit during the time for an undo. A
  * server that has made one already finds nothing to move. Resolves once no sync can bring their mail back.
@@ -119,12 +130,11 @@ async function takeAway(
   beforeRemove: MoveOptions['beforeRemove']
 ): Promise<Departure> {
   const moveId = newMoveId()
-  const { view } = useUi.getState()
   const { messages, insights, mailMetadata, heldMoves } = db
   return db.transaction('rw', messages, insights, mailMetadata, heldMoves, async () => {
     const cached = await cachedProjections(db, candidates)
     const { removed, relabelled } = outcomeOfMove(cached, candidates, target)
-    const leaving = [...removed, ...relabelled.map(({ after }) => after).filter((row) => isKeptFrom(view, row))]
+    const leaving = leavingTheList({ removed, relabelled })
     // It may read and write the database on its own account.
     if (beforeRemove && leaving.length > 0) Dexie.ignoreTransaction(() => beforeRemove(leaving))
     trackMoved(removed.map(({ id }) => id))

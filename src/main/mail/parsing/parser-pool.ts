@@ -35,11 +35,19 @@ export class ParserPool {
     this.options = { ...USUAL, ...options }
   }
 
-  /** Fails with `UnreadableMessage` for a message that breaks the parser or outlasts its deadline. */
+  /**
+   * Fails with `UnreadableMessage` for a message that breaks the parser or outlasts its deadline. A large source is
+   * given away: it is empty afterwards.
+   */
   read<Name extends Reading>(reading: Name, ...given: ReadingArguments<Name>): Promise<ReadingResult<Name>> {
     const [source, ...details] = given
     return new Promise((resolve, reject) => {
-      this.waiting.push({ order: { reading, source, details }, resolve, reject })
+      this.waiting.push({
+        order: { reading, source, details },
+        large: source.byteLength > SMALL_BYTES,
+        resolve,
+        reject
+      })
       this.handOut()
     })
   }
@@ -48,7 +56,7 @@ export class ParserPool {
     for (let index = 0, job = this.waiting[0]; job; job = this.waiting[index]) {
       try {
         const thread = this.threadFor(job)
-        if (!thread && isSmall(job)) return
+        if (!thread && !job.large) return
         if (!thread) {
           index++
           continue
@@ -63,10 +71,10 @@ export class ParserPool {
 
   private threadFor(job: ParseJob): ParserThread | undefined {
     const threads = [...this.threads].sort((a, b) => a.jobs.length - b.jobs.length)
-    const forSmall = threads.filter(({ jobs }) => jobs.every(isSmall))
+    const forSmall = threads.filter(({ jobs }) => !jobs.some(({ large }) => large))
     // One thread is kept for the usual mail, however many large ones come at once.
-    if (!isSmall(job) && threads.length - forSmall.length >= Math.max(1, this.options.threads - 1)) return undefined
-    const free = forSmall.find(({ jobs }) => jobs.length < (isSmall(job) ? JOBS_PER_THREAD : 1))
+    if (job.large && threads.length - forSmall.length >= Math.max(1, this.options.threads - 1)) return undefined
+    const free = forSmall.find(({ jobs }) => jobs.length < (job.large ? 1 : JOBS_PER_THREAD))
     return free ?? (threads.length < this.options.threads ? this.addThread() : undefined)
   }
 
@@ -86,7 +94,3 @@ export class ParserPool {
 
 /** All accounts share these threads. */
 export const parsers = new ParserPool()
-
-function isSmall({ order }: ParseJob): boolean {
-  return order.source.byteLength <= SMALL_BYTES
-}

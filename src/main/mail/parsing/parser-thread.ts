@@ -7,6 +7,8 @@ export class UnreadableMessage extends Error {}
 
 export interface ParseJob {
   readonly order: ThreadOrder
+  /** A large message has a thread to itself. */
+  readonly large: boolean
   resolve(result: unknown): void
   reject(error: unknown): void
 }
@@ -55,9 +57,10 @@ export class ParserThread {
 
   give(job: ParseJob): void {
     if (this.jobs.length === 0) this.steps = 0
-    // A copy of these bytes alone: they may be a view of far more, and must stay here in case the thread ends.
-    const source = new Uint8Array(job.order.source)
-    this.worker.postMessage({ ...job.order, source } satisfies ThreadOrder, [source.buffer])
+    // A small one stays here, too, in case the thread ends before its turn. Copying a large one would be a pause.
+    const given = job.order.source
+    const source = job.large && given.byteLength === given.buffer.byteLength ? given : new Uint8Array(given)
+    this.worker.postMessage({ ...job.order, source } satisfies ThreadOrder, [source.buffer as ArrayBuffer])
     this.jobs.push(job)
     this.worker.ref()
   }

@@ -1,4 +1,4 @@
-import { isCardNumber, isIban, isIdentityNumber } from './text/check-digits.ts'
+import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
 import {
   CARD_NUMBER,
   CODE_AFTER_WORD,
@@ -11,7 +11,7 @@ import {
   URL_PARAMETER,
   VENDOR_KEY,
   WEB_TOKEN_START
-} from './text/secret-patterns.ts'
+} from './secret-patterns.ts'
 
 export const REDACTION_MARKERS = {
   password: '[redacted password]',
@@ -30,6 +30,16 @@ export const MAX_KEY_BLOCK_CHARS = 8000
 /** Replaces each secret by a marker that names its kind: for text that is only read. */
 export function redactSecrets(text: string): string {
   return replaceSecrets(text, (kind) => REDACTION_MARKERS[kind])
+}
+
+/** The secrets as the text writes them. */
+export function secretsIn(text: string): readonly string[] {
+  const found = new Set<string>()
+  replaceSecrets(text, (_, value) => {
+    found.add(value)
+    return value
+  })
+  return [...found]
 }
 
 /** Hides secrets behind numbered tokens and puts them back: for answers that the user keeps. */

@@ -1,0 +1,32 @@
+import type { ConversationRows } from '../store/grouped-rows.ts'
+import { slicesOf } from '../store/slices.ts'
+
+/** So many are looked through in a few milliseconds. */
+export const CONVERSATIONS_AT_ONCE = 5000
+/** For so long step follows step, before the window has its turn. */
+const TURN_MS = 8
+
+/**
+ * Goes through conversations without holding up the window, however many there are; the last ones first. It begins
+ * in a moment, and answers what ends it early: `done` then never comes.
+ */
+export function inSteps(
+  conversations: readonly ConversationRows[],
+  step: (some: readonly ConversationRows[]) => void,
+  done: () => void
+): () => void {
+  const steps = slicesOf(conversations, CONVERSATIONS_AT_ONCE)
+  const turn = () => {
+    const end = performance.now() + TURN_MS
+    for (let some = steps.pop(); some; some = steps.pop()) {
+      step(some)
+      if (performance.now() > end) {
+        timer = setTimeout(turn)
+        return
+      }
+    }
+    done()
+  }
+  let timer = setTimeout(turn)
+  return () => clearTimeout(timer)
+}
