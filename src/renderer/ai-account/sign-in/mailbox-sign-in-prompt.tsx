@@ -2,7 +2,6 @@ import { useEffect, useRef } from 'react'
 import { hasAiAccess } from '../../insights/ai-access.ts'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../../kit/dialog.tsx'
 import { ErrorNote } from '../../kit/error-note.tsx'
-import { parkFocus } from '../../kit/focus-lost.ts'
 import { primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useUi } from '../../state/ui.ts'
@@ -28,7 +27,7 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
 
   useEffect(() => {
     // The wait may take minutes, and the button that had the keyboard is disabled.
-    if (busy && wayOut.current) parkFocus(wayOut.current)
+    if (busy) wayOut.current?.focus()
   }, [busy])
 
   useEffect(() => {
