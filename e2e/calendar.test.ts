@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { type LaunchOptions, launch } from './desktop.ts'
@@ -29,6 +30,9 @@ async function openCalendar({ env, ...options }: LaunchOptions = {}) {
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
+const packed = (text: string) => () => new Response(gzipSync(text), { headers: { 'Content-Encoding': 'gzip' } })
+const redirect = (location: string) => () => new Response('', { status: 301, headers: { location } })
+
 async function subscribe(page: Page, url: string): Promise<void> {
   await button(page, 'Calendars').click()
   await button(page, 'Add calendar…').click()
@@ -50,11 +54,8 @@ test('events of Google, Outlook and iCloud show at the hour of the user, across 
   const { page, desktop } = await openCalendar()
   const moved = host.publish('/family.ics', ICLOUD_FEED)
   await subscribe(page, host.publish('/google.ics', GOOGLE_FEED))
-  await subscribe(page, host.publish('/outlook.ics', OUTLOOK_FEED))
-  await subscribe(
-    page,
-    host.publish('/old.ics', () => Response.redirect(moved, 301))
-  )
+  await subscribe(page, host.publish('/outlook.ics', packed(OUTLOOK_FEED)))
+  await subscribe(page, host.publish('/old.ics', redirect(moved)))
 
   await button(page, /^Planning/).click()
   await expect.poll(() => page.getByRole('dialog', { name: 'Planning' }).innerText()).toContain('roof terrace')
@@ -98,8 +99,11 @@ test('a feed that fails says why and keeps its events, also after a restart with
   }
   for (const [answer, sentence] of [
     [() => new Response('', { status: 503 }), 'The calendar server had a problem (error 503). Try again later.'],
+    [redirect('http://['), 'Pelliwick couldn’t reach the calendar server.'],
+    [packed(' '.repeat(17 * 1024 * 1024)), 'This calendar is too large for Pelliwick (over 16 MB).'],
+    [redirect('/private-8f3a.ics'), 'Pelliwick couldn’t reach the calendar server.'],
     [brokenOff, 'The calendar download stopped before it finished. Try again.'],
-    [() => Response.redirect('file:///etc/passwd'), 'Pelliwick couldn’t reach the calendar server.']
+    [redirect('file:///etc/passwd'), 'Pelliwick couldn’t reach the calendar server.']
   ] as const) {
     host.publish('/private-8f3a.ics', answer)
     await choose(first.page, 'Berlin office', 'Refresh')

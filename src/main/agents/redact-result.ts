@@ -1,6 +1,6 @@
 import { changeTexts, WORD_CHARACTER } from '../../shared/result-texts.ts'
-import { REDACTION_MARKERS, redactSecrets, replaceSecrets } from '../ai/hide-secrets.ts'
-import { normalizeText } from '../ai/text/normalize-text.ts'
+import { REDACTION_MARKERS, redactSecrets, replaceSecrets } from '../../shared/secrets/hide-secrets.ts'
+import { normalizeText } from '../../shared/secrets/normalize-text.ts'
 import { isJsonObject, type JsonObject } from './json-rpc.ts'
 
 const IN_WORD = new RegExp(WORD_CHARACTER, 'u')

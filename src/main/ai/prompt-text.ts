@@ -1,9 +1,10 @@
 import { hideCodes } from '../../shared/hide-codes.ts'
+import { OVERHANG_CHARS } from '../../shared/secrets/halved-secrets.ts'
+import { type Placeholders, redactSecrets } from '../../shared/secrets/hide-secrets.ts'
+import { normalizeText, withoutInvisible } from '../../shared/secrets/normalize-text.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'
-import { MAX_KEY_BLOCK_CHARS, type Placeholders, redactSecrets } from './hide-secrets.ts'
 import { type MailWords, withCodes } from './text/mail-body.ts'
 import { neutralizeTags } from './text/neutralize-tags.ts'
-import { normalizeText, withoutInvisible } from './text/normalize-text.ts'
 
 declare const checked: unique symbol
 
@@ -21,9 +22,6 @@ export interface PromptPart {
 export const MAX_BODY_CHARS = 60_000
 const MAX_UNTRUSTED_CHARS = 80_000
 const TRUNCATION_MARKER = '[truncated]'
-
-/** Text is searched this far beyond its cap, so that a secret which the cap would halve is still known as one. */
-const OVERHANG_CHARS = MAX_KEY_BLOCK_CHARS + 200
 
 /** Words that others wrote: a header, a tool's result, anything from a mail. */
 export function promptText(text: string, tags: PromptTags, max = MAX_UNTRUSTED_CHARS): PromptText {

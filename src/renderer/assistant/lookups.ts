@@ -2,7 +2,7 @@ import { format } from 'date-fns'
 import type { ToolCall } from '../../bridge/ai.ts'
 import { MAX_ASSISTANT_TOOL_RESULT_CHARS } from '../../shared/ai-limits.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
-import { cutText, squashWhitespace } from '../../shared/text.ts'
+import { squashWhitespace } from '../../shared/text.ts'
 import { formatAddress } from '../kit/people.ts'
 import { findMail } from '../mailbox/lookup/find-mail.ts'
 import { findTodos } from '../mailbox/lookup/find-todos.ts'
@@ -12,6 +12,7 @@ import {
   folderName,
   NO_MATCH_NOTE,
   PARTIAL_MATCH_NOTE,
+  previewOf,
   quoted,
   readLabel,
   searchLabel,
@@ -107,7 +108,7 @@ function resultLine(row: MessageRow): string {
     attachedFiles(row).length > 0 && 'has attachments',
     folderName(row.folder)
   ])
-  const preview = cutText(squashWhitespace(row.snippet), MAX_PREVIEW_CHARS)
+  const preview = previewOf(row, MAX_PREVIEW_CHARS)
   return preview === '' ? facts : `${facts}\n    Preview: ${preview}`
 }
 

@@ -50,7 +50,7 @@ afterEach(() => {
 test('the figures follow mail, summaries, folder roles and the range, and nothing is read twice', async () => {
   root.render(<DashboardPane fill />)
   await shows(/^3 Emails received/)
-  const reads = [vi.spyOn(db.messages, 'where'), vi.spyOn(db.messages, 'orderBy'), vi.spyOn(db.insights, 'where')]
+  const reads = [vi.spyOn(db.messages, 'where'), vi.spyOn(db.messages, 'toArray'), vi.spyOn(db.insights, 'where')]
 
   const insight = { mailId: recent.id, summary: ['Lamps.'], links: [], labels: [], source: 'claude' }
   await saveInsight(db, { ...insight, category: 'important' } as unknown as Insight)
@@ -125,7 +125,7 @@ test('without a mailbox it asks for one', async () => {
 
 test.for(['todos', 'messages'] as const)('%s that can’t be read are a failure, not an endless wait', async (table) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(db[table], table === 'todos' ? 'toArray' : 'orderBy').mockImplementation(() => {
+  vi.spyOn(db[table], table === 'todos' ? 'toArray' : 'where').mockImplementation(() => {
     throw new Error('The disk is gone.')
   })
   root.render(

@@ -5,11 +5,11 @@ import {
   MAX_ASSISTANT_TOOL_RESULT_CHARS
 } from '../../../shared/ai-limits.ts'
 import { hideCodes } from '../../../shared/hide-codes.ts'
+import { normalizeText } from '../../../shared/secrets/normalize-text.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { formatAddress, formatAddressList, formatLocalDateTime } from '../prompt-formats.ts'
 import { ownText, type PromptText, prompt, promptLine, promptLines, promptText } from '../prompt-text.ts'
 import { withCodes } from '../text/mail-body.ts'
-import { normalizeText } from '../text/normalize-text.ts'
 import { TOOL_LIMIT_NOTE } from './assistant-prompt.ts'
 import { TOOL_CALL_CLOSE, TOOL_CALL_OPEN } from './tool-calls.ts'
 

@@ -1,5 +1,5 @@
 import type { EditTextRequest, TextAnswer } from '../../../bridge/ai.ts'
-import type { Placeholders } from '../hide-secrets.ts'
+import type { Placeholders } from '../../../shared/secrets/hide-secrets.ts'
 import type { ChatClient } from '../model/chat-client.ts'
 import { keptText, ownText, type PromptText, prompt, promptLines } from '../prompt-text.ts'
 import { askForPlainText, type PlainTextTask } from './plain-text.ts'

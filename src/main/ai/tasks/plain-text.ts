@@ -1,6 +1,6 @@
 import type { TextAnswer } from '../../../bridge/ai.ts'
+import { type Placeholders, placeholders } from '../../../shared/secrets/hide-secrets.ts'
 import { AiUserError, friendlyMessage, logAiError } from '../errors.ts'
-import { type Placeholders, placeholders } from '../hide-secrets.ts'
 import type { ChatParams, Completion } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
 import type { PromptText } from '../prompt-text.ts'

@@ -1,5 +1,5 @@
 import type { TextAnswer, TranslateRequest } from '../../../bridge/ai.ts'
-import type { Placeholders } from '../hide-secrets.ts'
+import type { Placeholders } from '../../../shared/secrets/hide-secrets.ts'
 import type { ChatClient } from '../model/chat-client.ts'
 import { keptText, type PromptText, prompt, promptLines } from '../prompt-text.ts'
 import { askForPlainText, type PlainTextTask } from './plain-text.ts'

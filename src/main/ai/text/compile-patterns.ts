@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { GENERIC, STRONG, SUBJECT_VERIFY_TRAILING } from '../../../shared/code-words.ts'
-import { CODE_AFTER_WORD, CODE_BEFORE_PHRASE, PASSWORD } from './secret-patterns.ts'
+import { CODE_AFTER_WORD, CODE_BEFORE_PHRASE, PASSWORD } from '../../../shared/secrets/secret-patterns.ts'
 
 /** Those that know the letters of all scripts. */
 const COSTLY: readonly RegExp[] = [

@@ -1,8 +1,8 @@
 import { findCodes, MAX_CODE_SEARCH_CHARS } from '../../../shared/hide-codes.ts'
 import { htmlToText, isHtmlSource, normalizeWhitespace } from '../../../shared/html-to-text.ts'
+import { normalizeText } from '../../../shared/secrets/normalize-text.ts'
 import { cutText } from '../../../shared/text.ts'
 import { withoutPictureData } from '../../../shared/web-links.ts'
-import { normalizeText } from './normalize-text.ts'
 import { withinBudget, withoutHiddenElements } from './visible-html.ts'
 
 const MAX_RAW_TEXT_CHARS = 200_000

@@ -43,6 +43,8 @@ function sendThroughProxy(target: URL, signal: AbortSignal): Promise<ImageAnswer
       stop()
     })
     request.on('response', (response) => {
+      // Whoever reads the body hears of its failure; one that nobody reads must not end the process.
+      response.on('error', () => {})
       const contentType = response.headers['content-type']
       resolve({
         status: response.statusCode,

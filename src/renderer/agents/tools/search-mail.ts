@@ -2,13 +2,13 @@ import type { AgentToolAnswer, AgentToolRequest } from '../../../bridge/agents.t
 import type { Insight } from '../../../bridge/ai.ts'
 import { DEFAULT_AGENT_SEARCH_LIMIT, MAX_AGENT_SEARCH_LIMIT } from '../../../shared/agents.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
-import { cutText, squashWhitespace } from '../../../shared/text.ts'
 import { findMail } from '../../mailbox/lookup/find-mail.ts'
 import { withoutStoredCode } from '../../mailbox/lookup/hide-code.ts'
 import {
   attachedFiles,
   NO_MATCH_NOTE,
   PARTIAL_MATCH_NOTE,
+  previewOf,
   searchLabel,
   subjectOf
 } from '../../mailbox/lookup/lookup-words.ts'
@@ -17,6 +17,7 @@ import type { MailSearchResult } from '../../mailbox/lookup/search-mail.ts'
 import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
 import type { MessageRow } from '../../store/message-row.ts'
+import { blankSecrets } from './blank-secrets.ts'
 import { failed, listed, mailHead, recipients, summaryOf } from './result-parts.ts'
 
 const MAX_PREVIEW_CHARS = 300
@@ -40,7 +41,7 @@ export async function searchTool({
   }
 
   const search = { ...parsed.search, limit: searchLimit(limit) }
-  const found = await findMail(search, account?.id)
+  const found = await findMail(search, account?.id, (row) => blankSecrets(row, search.terms))
   const insights = await db.insights.bulkGet(found.matches.map(({ id }) => id))
   const emails = await Promise.all(
     found.matches.map((row, index) => withoutStoredCode(emailOf(row, insights[index]), row))
@@ -68,7 +69,7 @@ function emailOf(row: MessageRow, insight: Insight | undefined) {
     ...mailHead(row),
     to: recipients(row.to, MAX_SEARCH_RECIPIENTS),
     subject: subjectOf(row),
-    preview: cutText(squashWhitespace(row.snippet), MAX_PREVIEW_CHARS),
+    preview: previewOf(row, MAX_PREVIEW_CHARS),
     unread: !row.flags.seen,
     starred: row.flags.flagged,
     ...listed(

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AgentTool } from '../../../bridge/agents.ts'
+import { makeSnippet } from '../../../shared/html-to-text.ts'
 import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
 import type { StoredMessage } from '../../store/message-row.ts'
@@ -113,4 +114,19 @@ test.each<[AgentTool, object]>([
   const told = JSON.stringify(await run(tool, args))
   expect(told).toContain('[redacted code]')
   expect(told).not.toContain('913')
+})
+
+test.each([
+  ['48', 'Use the code below to sign in.\n482913\nOrder 7755'],
+  ['482s', 'Your verification code is 482913. Order 7755'],
+  ['hunt', 'Order 7755. Your password is hunter22'],
+  ['4111', `Order 7755 ${'and so on '.repeat(13)}card 4111 1111 1111 1111`]
+])('a search for "%s" spells out no secret, and other numbers are found', async (guess, text) => {
+  await putMessages(db, [mail(1, { subject: 'Welcome', text, snippet: makeSnippet({ text }) })])
+  for (const query of [guess, `redacted ${guess}`]) {
+    expect(await run('search_mail', { query })).toHaveProperty('result.total', 0)
+  }
+  const found = await run('search_mail', { query: '775' })
+  expect(found).toHaveProperty('result.total', 1)
+  expect(JSON.stringify(found)).not.toContain('4111')
 })

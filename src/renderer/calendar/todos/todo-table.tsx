@@ -1,12 +1,17 @@
 import { CheckCheck, Ellipsis, ListTodo } from 'lucide-react'
+import { memo } from 'react'
 import { setTodosDone } from '../../insights/todos.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../../kit/menu.tsx'
 import { toastError } from '../../state/toast-error.ts'
 import type { Todo } from '../../store/todo.ts'
+import { RowWhenNear } from './row-when-near.tsx'
 import { DONE_SECTION } from './todo-listing.ts'
 import { TodoRow } from './todo-row.tsx'
 import { isPastDue, type TodoSection } from './todo-rules.ts'
+
+/** They fill a window. */
+const FIRST_ROWS = 20
 
 const LOADING = { title: 'Loading your schedules…', line: 'Your calendar will be ready in a moment.' }
 const NO_MATCH = { title: 'No matching schedules', line: 'Try another search or filter.' }
@@ -27,7 +32,7 @@ interface TodoTableProps {
   readonly onEdit: (todo: Todo) => void
 }
 
-export function TodoTable({
+export const TodoTable = memo(function TodoTable({
   sections,
   sources,
   selectedMailId,
@@ -38,6 +43,7 @@ export function TodoTable({
   onEdit
 }: TodoTableProps) {
   if (sections.length === 0) return <EmptyTable {...(loading ? LOADING : filtered ? NO_MATCH : NOTHING)} />
+  const first = new Set(sections.flatMap(({ todos }) => todos).slice(0, FIRST_ROWS))
   return (
     <div className="relative overflow-x-auto px-2 pb-6">
       <table className="w-full min-w-[800px] table-fixed text-left text-sm">
@@ -65,22 +71,23 @@ export function TodoTable({
               </th>
             </tr>
             {section.todos.map((todo) => (
-              <TodoRow
-                key={todo.id}
-                todo={todo}
-                source={sources.get(todo.mailId ?? '')}
-                pastDue={isPastDue(todo, now)}
-                selected={todo.mailId === selectedMailId}
-                onOpen={onOpen}
-                onEdit={onEdit}
-              />
+              <RowWhenNear key={todo.id} title={todo.title} atOnce={first.has(todo)}>
+                <TodoRow
+                  todo={todo}
+                  source={sources.get(todo.mailId ?? '')}
+                  pastDue={isPastDue(todo, now)}
+                  selected={todo.mailId === selectedMailId}
+                  onOpen={onOpen}
+                  onEdit={onEdit}
+                />
+              </RowWhenNear>
             ))}
           </tbody>
         ))}
       </table>
     </div>
   )
-}
+})
 
 function SectionMenu({ section: { title, todos } }: { readonly section: TodoSection }) {
   const ids = todos.map(({ id }) => id)

@@ -23,8 +23,9 @@ export function ActivityChartCard({ snapshot }: SnapshotProps) {
       <div
         role="img"
         aria-label={`Daily mail activity over ${chartWindowLabel.toLowerCase()}, ${total} received`}
-        className={`flex flex-1 pt-4 ${compact ? '@min-[520px]:gap-1 gap-0.5' : '@min-[520px]:gap-2 gap-1'}`}
+        className={`relative flex flex-1 pt-4 ${compact ? '@min-[520px]:gap-1 gap-0.5' : '@min-[520px]:gap-2 gap-1'}`}
       >
+        <Gridlines />
         {points.map((point, index) => (
           <div key={point.dayStart} title={describeDay(point)} className="group flex min-w-0 flex-1 flex-col gap-1.5">
             <DayBar point={point} scale={peakDay?.count ?? 1} compact={compact} />
@@ -55,6 +56,17 @@ export function ActivityChartCard({ snapshot }: SnapshotProps) {
           Sent <b>{sentCount}</b>
         </p>
       </div>
+    </div>
+  )
+}
+
+/** Behind the bars, from the tallest one's top down to the days' names. */
+function Gridlines() {
+  return (
+    <div className="absolute inset-x-0 top-4 bottom-[22px] grid grid-rows-3">
+      {[1, 2, 3].map((line) => (
+        <div key={line} className="border-line/60 border-t border-dashed" />
+      ))}
     </div>
   )
 }

@@ -12,7 +12,7 @@ import {
 } from './merged-mail.ts'
 
 /** So many are sorted or merged between two chances of the window to draw. */
-export const MAILS_AT_ONCE = 2000
+export const MAILS_AT_ONCE = 1000
 
 interface Mail {
   readonly key: string

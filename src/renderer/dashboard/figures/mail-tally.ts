@@ -1,6 +1,7 @@
 import type { MailCategory } from '../../../shared/categorize.ts'
 import type { InsightFacts } from '../../insights/ai-summaries.ts'
 import { isSnoozed } from '../../mailbox/snoozed.ts'
+import { ConversationSet } from './conversation-set.ts'
 import type { MergedMail, PendingInvite } from './merged-mail.ts'
 import type { InRange } from './ranges.ts'
 
@@ -12,7 +13,7 @@ export class Tally {
   received = 0
   summarized = 0
   /** Conversations in the inbox, of any date. */
-  readonly unread = new Set<number>()
+  readonly unread = new ConversationSet()
 }
 
 export interface ReceivedTally {
@@ -43,7 +44,7 @@ export function tallyReceived({ received, insights, labelIds, inRange, now }: Ta
   const byCategory = new Map<MailCategory, Tally>()
   const byAccount = new Map<string, Tally>()
   const byLabel = new Map(labelIds.map((id) => [id, 0]))
-  const conversations = new Set<number>()
+  const conversations = new ConversationSet()
   const invites: PendingInvite[] = []
   const sums = { links: 0, spam: 0, labeled: 0 }
 

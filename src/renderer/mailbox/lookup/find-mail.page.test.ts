@@ -1,8 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { MailFolder } from '../../../shared/mail-message.ts'
 import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
-import type { StoredMessage } from '../../store/message-row.ts'
+import type { MessageRow, StoredMessage } from '../../store/message-row.ts'
 import { putMessages } from '../../store/messages.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'
 import { makeMessage } from '../../testing/make-message.ts'
@@ -91,4 +91,21 @@ test('steps add up: whole matches anywhere push out those with some of the words
   const { messageId, date } = mail(1209)
   await putMessages(db, [mail(5, { folder: 'Work', messageId, date }), mail(1300, { folder: 'Papierkorb' })])
   expect(uids(await latestMatching('', 2))).toEqual([1209, 1208])
+})
+
+test('searches at once share their reading, whatever day each begins with', async () => {
+  await putMessages(
+    db,
+    Array.from({ length: 3000 }, (_, index) => mail(index + 1, { folder: 'Work' }))
+  )
+  let read = 0
+  const count = (row: MessageRow) => {
+    read++
+    return row
+  }
+  db.messages.hook('reading', count)
+  onTestFinished(() => db.messages.hook('reading').unsubscribe(count))
+  const found = await Promise.all([301, 1, 201, 2901].map((after) => findMail({ ...EVERYTHING, after })))
+  expect(found.map(({ total }) => total)).toEqual([2700, 3000, 2800, 100])
+  expect(read).toBeLessThan(4500)
 })

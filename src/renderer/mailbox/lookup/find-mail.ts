@@ -1,35 +1,43 @@
-import { singleFlightByKey } from '../../../shared/single-flight.ts'
 import { db } from '../../store/database.ts'
 import { INBOX, messageIdentity } from '../../store/mail-keys.ts'
 import type { MessageRow } from '../../store/message-row.ts'
-import { folderRowPages } from '../../store/row-pages.ts'
 import { slicesOf } from '../../store/slices.ts'
 import { storedFolders } from '../../store/stored-places.ts'
 import { inboxRows } from '../view-rows.ts'
-import { joinResults, type MailSearch, type MailSearchResult, searchMail, termsOf } from './search-mail.ts'
+import { readFolder } from './read-folder.ts'
+import { hasAnyTerm, joinResults, type MailSearch, type MailSearchResult, searchMail, termsOf } from './search-mail.ts'
 import { awaitFolderRoles, isSpamOrTrash } from './spam-or-trash.ts'
 
 /** So many are judged in a few milliseconds. */
-const ROWS_IN_A_STEP = 1000
+const ROWS_IN_A_STEP = 500
 /** So many are read in a few milliseconds. */
 const NEWEST_ROWS = 200
 
-type Folder = Parameters<typeof folderRowPages>[1]
+type Censor = (row: MessageRow) => Promise<MessageRow>
 
 /**
  * Searches all stored mail, or one account's, outside Spam and Trash. A message that lies in several folders, as
- * Gmail's do, counts once, by its copy in the inbox.
+ * Gmail's do, counts once, by its copy in the inbox. `censor` takes out of a row what no word may be found in.
  */
-export async function findMail(search: MailSearch, accountId?: string): Promise<MailSearchResult> {
+export async function findMail(search: MailSearch, accountId?: string, censor?: Censor): Promise<MailSearchResult> {
   await awaitFolderRoles()
   const isCandidate = candidateTest(accountId)
+  const originals = new WeakMap<MessageRow, MessageRow>()
+  const censored = async (rows: readonly MessageRow[]) => {
+    if (!censor || search.terms.length === 0) return rows
+    const hits = rows.filter((row) => hasAnyTerm(row, search))
+    const copies = await Promise.all(hits.map(censor))
+    for (const [index, copy] of copies.entries()) originals.set(copy, hits[index] ?? copy)
+    return copies
+  }
+
   let result = searchMail([], search)
   for await (const rows of inboxesFirst(accountId, search.after)) {
-    result = joinResults(result, searchMail(rows.filter(isCandidate), search), search)
+    result = joinResults(result, searchMail(await censored(rows.filter(isCandidate)), search), search)
     // Not a timer: while an agent works the window is mostly hidden, and its timers are held back.
     await scheduler.yield()
   }
-  return result
+  return { ...result, matches: result.matches.map((row) => originals.get(row) ?? row) }
 }
 
 /** The newest mails that have every word of the query; without one, the newest. */
@@ -66,7 +74,7 @@ async function* inboxesFirst(
 ): AsyncGenerator<readonly MessageRow[]> {
   const folders = (await storedFolders(db))
     .filter(([owner]) => accountId === undefined || owner === accountId)
-    .map(([owner, folder]): Folder => ({ accountId: owner, folder, ...(since !== undefined && { since }) }))
+    .map(([owner, folder]) => ({ accountId: owner, folder, ...(since !== undefined && { since }) }))
 
   const inbox = inboxRows.getSnapshot()
   if (inbox?.complete) yield* slicesOf(inbox.conversations.flat(), ROWS_IN_A_STEP)
@@ -75,10 +83,3 @@ async function* inboxesFirst(
     yield* await readFolder(folder)
   }
 }
-
-/** Reading costs far more than judging, so searches that run at once share it. */
-const readFolder = singleFlightByKey(async (folder: Folder) => {
-  const pages: (readonly MessageRow[])[] = []
-  for await (const page of folderRowPages(db, folder)) pages.push(page)
-  return pages
-}, JSON.stringify)

@@ -1,3 +1,4 @@
+import { wholeWordsOf } from '../../../shared/secrets/halved-secrets.ts'
 import { cutText, squashWhitespace } from '../../../shared/text.ts'
 import { INBOX } from '../../store/mail-keys.ts'
 import type { MessageRow } from '../../store/message-row.ts'
@@ -17,6 +18,10 @@ export function quoted(text: string): string {
 
 export function subjectOf({ subject }: Pick<MessageRow, 'subject'>): string {
   return squashWhitespace(subject) || '(no subject)'
+}
+
+export function previewOf({ snippet }: MessageRow, max: number): string {
+  return cutText(wholeWordsOf(squashWhitespace(snippet)), max)
 }
 
 export function folderName(path: string): string {

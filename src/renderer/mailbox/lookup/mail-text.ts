@@ -1,4 +1,5 @@
 import { htmlToText, isHtmlSource } from '../../../shared/html-to-text.ts'
+import { beforeHalvedSecret } from '../../../shared/secrets/halved-secrets.ts'
 import { cutText } from '../../../shared/text.ts'
 import type { MessageBody } from '../../store/message-row.ts'
 
@@ -10,5 +11,7 @@ export function mailText({ text = '', html }: Omit<MessageBody, 'id'>): string {
 
 /** The text, or its beginning with a line that tells a model so. */
 export function capText(text: string, max: number): string {
-  return text.length <= max ? text : `${cutText(text, max).trimEnd()}\n[truncated]`
+  if (text.length <= max) return text
+  const kept = cutText(text, max)
+  return `${beforeHalvedSecret(kept, text.slice(kept.length)).trimEnd()}\n[truncated]`
 }

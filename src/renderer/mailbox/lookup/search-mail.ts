@@ -41,6 +41,11 @@ export function joinResults(a: MailSearchResult, b: MailSearchResult, search: Ma
   return { total: count(a) + count(b), matches, partial }
 }
 
+/** Whether the search would find one of its words in this row. */
+export function hasAnyTerm(row: MessageRow, search: MailSearch): boolean {
+  return passesFilters(row, search) && countTerms(row, search.terms) > 0
+}
+
 export function termsOf(query: string): readonly string[] {
   return [...new Set(query.toLowerCase().split(/\s+/))].filter((word) => word !== '')
 }

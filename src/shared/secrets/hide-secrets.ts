@@ -1,4 +1,14 @@
+<<<<<<< HEAD:src/main/ai/hide-secrets.ts
+
+import { findCodes, hideCodes } from '../../shared/hide-codes.ts'
 import { isCardNumber, isIban, isIdentityNumber } from './text/check-digits.ts'
+
+=======
+
+import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
+
+>>>>>>> main:src/shared/secrets/hide-secrets.ts
+
 import {
   CARD_NUMBER,
   CODE_AFTER_WORD,
@@ -11,7 +21,7 @@ import {
   URL_PARAMETER,
   VENDOR_KEY,
   WEB_TOKEN_START
-} from './text/secret-patterns.ts'
+} from './secret-patterns.ts'
 
 export const REDACTION_MARKERS = {
   password: '[redacted password]',
@@ -32,6 +42,16 @@ export function redactSecrets(text: string): string {
   return replaceSecrets(text, (kind) => REDACTION_MARKERS[kind])
 }
 
+/** The secrets as the text writes them. */
+export function secretsIn(text: string): readonly string[] {
+  const found = new Set<string>()
+  replaceSecrets(text, (_, value) => {
+    found.add(value)
+    return value
+  })
+  return [...found]
+}
+
 /** Hides secrets behind numbered tokens and puts them back: for answers that the user keeps. */
 export interface Placeholders {
   hide(text: string): string
@@ -40,6 +60,7 @@ export interface Placeholders {
 
 const TOKEN = /⟦S([1-9]\d{0,3})⟧/g
 const TEMPORARY_MARK = /\0(\d+)\0/g
+const MARK_OR_WORDS = /\0\d+\0|[^\0]+/g
 
 /** One for each request; its numbers go on from text to text. */
 export function placeholders(): Placeholders {
@@ -50,8 +71,10 @@ export function placeholders(): Placeholders {
       const found: string[] = []
       const unmark = (marked: string) => marked.replace(TEMPORARY_MARK, (_, index) => found[Number(index)] ?? '')
       const mark = (value: string) => `\0${found.push(unmark(value)) - 1}\0`
+      const codes = findCodes({ subject: '', text, hasListUnsubscribe: true })
       return (
         replaceSecrets(text.replaceAll('\0', ''), (_, value) => mark(value))
+          .replace(MARK_OR_WORDS, (piece) => (piece.startsWith('\0') ? piece : hideCodes(piece, codes, mark)))
           // What looked like a token before would be taken for ours in the answer.
           .replace(TOKEN, mark)
           .replace(TEMPORARY_MARK, (marked) => `⟦S${hidden.push(unmark(marked))}⟧`)

@@ -1,4 +1,4 @@
-import { cutText } from '../../../shared/text.ts'
+import { cutText } from '../text.ts'
 
 const INVISIBLE = /\p{Default_Ignorable_Code_Point}+/gu
 
