@@ -1,13 +1,5 @@
-<<<<<<< HEAD:src/main/ai/hide-secrets.ts
-
-import { findCodes, hideCodes } from '../../shared/hide-codes.ts'
-import { isCardNumber, isIban, isIdentityNumber } from './text/check-digits.ts'
-
-=======
-
+import { findCodes, hideCodes } from '../hide-codes.ts'
 import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
-
->>>>>>> main:src/shared/secrets/hide-secrets.ts
 
 import {
   CARD_NUMBER,
