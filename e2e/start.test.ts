@@ -20,6 +20,22 @@ test('the window shows the page, which reaches the main process', async () => {
   )
 })
 
+test('every request of the bridge has somebody who answers it', async () => {
+  program = await launch()
+  const failures = await program.page.evaluate(async () => {
+    const requestsOf = (group: object): (() => Promise<unknown>)[] =>
+      Object.entries(group).flatMap(([name, member]) => {
+        if (typeof member === 'object') return requestsOf(member)
+        return typeof member === 'function' && !/^on[A-Z]/.test(name) ? [member] : []
+      })
+    const answers = await Promise.allSettled(requestsOf(pelliwick ?? {}).map((request) => request()))
+    return answers.flatMap((answer) => (answer.status === 'rejected' ? [String(answer.reason)] : []))
+  })
+  // Most are refused for want of arguments, which only a handler can tell.
+  expect(failures.join()).toContain('Invalid request')
+  expect(failures.filter((failure) => failure.includes('Nothing answers'))).toEqual([])
+})
+
 test('a frame inside the page is refused, though it shares the origin', async () => {
   program = await launch()
   const answer = program.page.evaluate(async () => {

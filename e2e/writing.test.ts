@@ -116,7 +116,8 @@ test('a rewrite is one undo step, finished or stopped, and what was typed before
   await bodyReads('Liebe Ann,', 'ja, gern.!')
 
   pauseAfter('Half a')
-  await instruct('again')
+  await instruction().fill('again')
+  await control('Generate').dblclick({ delay: 50 })
   await bodyReads('Half a')
   await control('Stop').click()
   await expect.poll(() => calls[1]?.signal.aborted, PATIENTLY).toBe(true)

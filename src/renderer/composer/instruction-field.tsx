@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { Square } from 'lucide-react'
-import { type FormEvent, useCallback, useState } from 'react'
+import { type FormEvent, type MouseEvent, useCallback, useState } from 'react'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { pillTinted, smallPrimary } from '../kit/styles.ts'
 import { startAiDraft } from './ai-draft.ts'
@@ -14,6 +14,10 @@ export function InstructionField({ editor }: { readonly editor: Editor | null })
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!streaming) void startAiDraft(instruction, { onStart: () => setInstruction('') })
+  }
+  const stop = ({ detail: clicks }: MouseEvent) => {
+    // The second half of a double click on "Generate" lands here.
+    if (clicks < 2) cancelAiDraft()
   }
   // "Stop" goes with the run, and would take the focus along.
   const stopButton = useCallback(
@@ -33,7 +37,7 @@ export function InstructionField({ editor }: { readonly editor: Editor | null })
         {streaming && 'Writing…'}
       </span>
       {streaming ? (
-        <button type="button" className={pillTinted} onClick={cancelAiDraft} ref={stopButton}>
+        <button type="button" className={pillTinted} onClick={stop} ref={stopButton}>
           <Square aria-hidden size={11} fill="currentColor" />
           Stop
         </button>

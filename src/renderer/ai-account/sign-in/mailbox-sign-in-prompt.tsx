@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { hasAiAccess } from '../../insights/ai-access.ts'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../../kit/dialog.tsx'
 import { ErrorNote } from '../../kit/error-note.tsx'
+import { parkFocus } from '../../kit/focus-lost.ts'
 import { primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useUi } from '../../state/ui.ts'
@@ -23,6 +24,12 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
   const eligible = wanted && !mailboxPromptOff()
   const { busy, error, run } = useRequest()
   const closed = useRef(false)
+  const wayOut = useRef<HTMLButtonElement>(null)
+
+  useEffect(() => {
+    // The wait may take minutes, and the button that had the keyboard is disabled.
+    if (busy && wayOut.current) parkFocus(wayOut.current)
+  }, [busy])
 
   useEffect(() => {
     if (!eligible && !busy) closeMailboxPrompt()
@@ -61,7 +68,7 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
         </DialogDescription>
         <ErrorNote error={error} />
         <div className="mt-3 flex justify-end gap-2">
-          <button type="button" className={secondaryButton} onClick={busy ? close : decline}>
+          <button ref={wayOut} type="button" className={secondaryButton} onClick={busy ? close : decline}>
             {busy ? 'Cancel' : 'Not now'}
           </button>
           <button
