@@ -2,7 +2,6 @@ import { useEffect, useRef } from 'react'
 import { hasAiAccess } from '../../insights/ai-access.ts'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../../kit/dialog.tsx'
 import { ErrorNote } from '../../kit/error-note.tsx'
-import { parkFocus } from '../../kit/focus-lost.ts'
 import { primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useUi } from '../../state/ui.ts'
@@ -25,10 +24,13 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
   const { busy, error, run } = useRequest()
   const closed = useRef(false)
   const wayOut = useRef<HTMLButtonElement>(null)
+  const wayOn = useRef<HTMLButtonElement>(null)
 
   useEffect(() => {
     // The wait may take minutes, and the button that had the keyboard is disabled.
-    if (busy && wayOut.current) parkFocus(wayOut.current)
+    if (!busy) return
+    wayOut.current?.focus()
+    return () => wayOn.current?.focus()
   }, [busy])
 
   useEffect(() => {
@@ -72,6 +74,7 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
             {busy ? 'Cancel' : 'Not now'}
           </button>
           <button
+            ref={wayOn}
             type="button"
             data-first-focus
             disabled={busy}
