@@ -45,7 +45,7 @@ export async function benchLabels(page: Page, count: number, model: BenchedModel
         .evaluateHandle(clickAtSwap, isStarred ? `${line}:not(:has(${STARRED}))` : `${line} ${STARRED}`)
       release()
       await rebuilt()
-      return star.evaluate(({ took }) => took)
+      return star.evaluate(({ took }) => took ?? Promise.reject(new Error('No label was written.')))
     }
   })
   await compare({
@@ -69,20 +69,18 @@ function oneLabel({ user }: ModelCall): string {
   return JSON.stringify({ labels: [{ name: 'Meetings', description: 'Dates and minutes.', messages }] })
 }
 
-/** Runs in the page: clicks once labels and mail are opened for writing, and times what that shows. */
-function clickAtSwap(target: HTMLElement, until: string): { readonly took: Promise<number> } {
-  const { promise: took, resolve } = Promise.withResolvers<number>()
-  const { transaction } = IDBDatabase.prototype
-  IDBDatabase.prototype.transaction = function (tables, mode, options) {
-    if (mode === 'readwrite' && ['labels', 'messages'].every((table) => [...tables].includes(table))) {
-      IDBDatabase.prototype.transaction = transaction
+/** Runs in the page: clicks once the first new label is written, and times what that shows. */
+function clickAtSwap(target: HTMLElement, until: string): { took?: Promise<number> } {
+  const click: { took?: Promise<number> } = {}
+  const { put } = IDBObjectStore.prototype
+  IDBObjectStore.prototype.put = function (...record) {
+    if (this.name === 'labels') {
+      IDBObjectStore.prototype.put = put
       const start = performance.now()
-      setTimeout(() => {
-        target.click()
-        resolve(shown(until).then((time) => time - start))
-      })
+      setTimeout(() => target.click())
+      click.took = shown(until).then((time) => time - start)
     }
-    return transaction.call(this, tables, mode, options)
+    return put.apply(this, record)
   }
-  return { took }
+  return click
 }
