@@ -24,10 +24,13 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
   const { busy, error, run } = useRequest()
   const closed = useRef(false)
   const wayOut = useRef<HTMLButtonElement>(null)
+  const wayOn = useRef<HTMLButtonElement>(null)
 
   useEffect(() => {
     // The wait may take minutes, and the button that had the keyboard is disabled.
-    if (busy) wayOut.current?.focus()
+    if (!busy) return
+    wayOut.current?.focus()
+    return () => wayOn.current?.focus()
   }, [busy])
 
   useEffect(() => {
@@ -71,6 +74,7 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
             {busy ? 'Cancel' : 'Not now'}
           </button>
           <button
+            ref={wayOn}
             type="button"
             data-first-focus
             disabled={busy}
