@@ -1,5 +1,5 @@
 import { ImapFlow } from 'imapflow'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, inject, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, inject, onTestFinished, test, vi } from 'vitest'
 import { type Dovecot, deliver, startDovecot } from '../../../e2e/servers/dovecot.ts'
 import { type MailBackEnd, startMailBackEnd, testAccount } from '../../../e2e/servers/mailbox.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -258,6 +258,20 @@ describe('a server of its own kind', () => {
     const inFolder = async (folder: string) => (await backEnd.request('mail:sync', { accountId: id, folder })).messages
     expect(await inFolder('INBOX')).toEqual([])
     expect((await inFolder('Archive')).map(({ subject }) => subject)).toEqual(['one', 'no id', 'scan', 'scan'])
+  })
+
+  test('a resumed move takes nothing in a view of all mail for a copy', async () => {
+    const all = await startDovecot({
+      settings: `${BARE.replace('LITERAL+', 'LITERAL+ SPECIAL-USE')}\nnamespace inbox {\n mailbox Everything {\n auto = create\n special_use = \\All\n}\n}`
+    })
+    onTestFinished(all.stop)
+    const { id, username } = open(all)
+    deliver(all, username, mail('one'))
+    const move = { accountId: id, folder: 'INBOX', uids: [1], target: { path: 'Everything' } }
+    vi.spyOn(ImapFlow.prototype, 'messageDelete').mockResolvedValueOnce(false)
+    await expect(backEnd.request('mail:move', move)).rejects.toThrow('did not move')
+    await backEnd.request('mail:move', { ...move, resumed: true })
+    expect((await backEnd.request('mail:sync', { accountId: id, folder: 'Everything' })).messages).toHaveLength(2)
   })
 
   test('a full target without MOVE: what could not be copied is not deleted', async () => {

@@ -100,7 +100,13 @@ test('a link that a card takes from the mail tells where it really leads', async
   await expect.element(page.getByRole('link')).toHaveAttribute('title', 'https://evil.test/pay')
 
   const calendar = { method: 'PUBLISH', title: 'Call', start: 0, end: 1, attendees: [], meetingUrl: url }
-  show(<InviteCard message={makeMessage({ calendar: { ...calendar, uid: 'call', allDay: false } })} />)
+  show(
+    <InviteCard
+      message={makeMessage({
+        calendar: { ...calendar, uid: 'call', allDay: false, sequence: 0, status: 'needs-action' }
+      })}
+    />
+  )
   await expect.element(button('Join meeting')).toHaveAttribute('title', 'https://evil.test/pay')
 })
 

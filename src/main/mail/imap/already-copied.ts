@@ -16,7 +16,10 @@ export async function alreadyCopied(
   uids: readonly number[],
   destination: string
 ): Promise<number[]> {
-  const { client } = session
+  const { client, folders } = session
+  const role = (await folders.refresh(client)).find(({ path }) => path === destination)?.specialUse
+  // What such a view of other folders shows may be the originals themselves.
+  if (role === 'all' || role === 'flagged') return []
   try {
     const originals = await withFolder(session, folder, () => describe(client, formatUids(uids), true))
     if (originals.length === 0) return []
