@@ -32,7 +32,7 @@ const MS_BETWEEN_MAILS = 10 * 60_000
 /** Of the large mailbox no more than these are ever fetched. */
 const NEWEST = 500
 /** Reading and archiving thousands of mails takes its time on a busy machine. */
-const PATIENCE_MS = 60_000
+const PATIENCE_MS = 120_000
 
 /** The newest mail of a mailbox came this morning. */
 const dateOf = (number: number, count: number): number => Date.now() - (count - number + 30) * MS_BETWEEN_MAILS
