@@ -83,10 +83,9 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
         {startFailure !== null && !rows?.length && <StartFailure message={startFailure} />}
         {startFailure === null && rows?.length === 0 && (
           <EmptyState
-            search={search}
+view={view} folders={older} search={search}
             filtered={isFilterActive(filter)}
             loading={loading}
-            inFolder={view.kind === 'folder' || view.kind === 'mailbox'}
           />
         )}
         {rows && (
