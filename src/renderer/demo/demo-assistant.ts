@@ -2,6 +2,7 @@ import type { AssistantEvent, AssistantMail, AssistantRequest, ToolCall } from '
 import type { Bridge } from '../../bridge/bridge.ts'
 import { formatAddress } from '../kit/people.ts'
 import { replySubject } from '../store/subjects.ts'
+import { firstWord } from './people.ts'
 import { createDemoStreams } from './stream-words.ts'
 
 const DEMO_LOOKUP_DELAY_MS = 350
@@ -90,8 +91,4 @@ function draftFor({ subject, from, ref }: AssistantMail, question: string, userN
     firstWord(userName),
     '</draft>'
   ].join('\n')
-}
-
-function firstWord(name: string): string {
-  return name.trim().split(/\s/, 1)[0] ?? ''
 }

@@ -20,7 +20,11 @@ const LOADING = 'Loading mail…'
 const NOT_LOADED = 'Couldn’t load your mail.'
 
 /** Why the list is empty. */
-function emptyMessage({ view, search, filtered, loading }: EmptyListState, noAccounts: boolean, look?: FirstLook): string {
+function emptyMessage(
+  { view, search, filtered, loading }: EmptyListState,
+  noAccounts: boolean,
+  look?: FirstLook
+): string {
   if (loading) return LOADING
   if (search !== '') return 'No messages match your search.'
   if (noAccounts) return 'Add an account to get started.'

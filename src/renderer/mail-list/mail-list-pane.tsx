@@ -82,11 +82,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
       >
         {startFailure !== null && !rows?.length && <StartFailure message={startFailure} />}
         {startFailure === null && rows?.length === 0 && (
-          <EmptyState
-view={view} folders={older} search={search}
-            filtered={isFilterActive(filter)}
-            loading={loading}
-          />
+          <EmptyState view={view} folders={older} search={search} filtered={isFilterActive(filter)} loading={loading} />
         )}
         {rows && (
           <VirtualMailList

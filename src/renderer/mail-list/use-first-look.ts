@@ -16,7 +16,8 @@ export function useFirstLook(view: View, folders: readonly FolderReference[]): F
     return keys.filter((_, index) => states[index] === undefined)
   })
   return useFolders(({ lists, failed }) => {
-    if (view.kind === 'mailbox' && accounts.some(({ id }) => lists[id]?.status === 'error')) return 'failed'
+    // Without a list of folders there is none to ask about, and the view's title says so.
+    if (view.kind === 'mailbox' && accounts.some(({ id }) => lists[id]?.status === 'error')) return undefined
     if (unseen === undefined) return undefined
     if (unseen.some((key) => failed[key])) return 'failed'
     return unseen.length > 0 ? 'due' : 'done'

@@ -25,8 +25,9 @@ export function OwnKeySection() {
           note: `The email text you summarize, translate or ask about goes straight from this computer to ${aiProviderName(saved)}, which bills you for each request, automatic summaries included.${hasService ? ' Your Pelliwick AI quota is not used.' : ''}`
         }
       : {
-          description: hasService ?
-            'Pelliwick AI needs no setup and includes a free monthly quota. To pay a model provider yourself instead, use its API key.' : 'AI runs on a model provider of your choice, with the API key that you get there.'
+          description: hasService
+            ? 'Pelliwick AI needs no setup and includes a free monthly quota. To pay a model provider yourself instead, use its API key.'
+            : 'AI runs on a model provider of your choice, with the API key that you get there.'
         }
   return (
     <SettingsSection title="Your Own API Key" {...words}>

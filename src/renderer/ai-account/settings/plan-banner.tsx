@@ -49,7 +49,8 @@ function bannerCopy(ai: AiAccount | null, hasService: boolean) {
   }
   const source = 'Pelliwick AI'
   if (ai?.signedIn) return { source, title: AI_PLAN_LABELS[ai.plan], detail: `Signed in as ${ai.email}` }
-  if (!hasService) return { source, title: 'AI is off', detail: 'Add your own key to summarize, translate and write email.' }
+  if (!hasService)
+    return { source, title: 'AI is off', detail: 'Add your own key to summarize, translate and write email.' }
   return { source, title: 'Not signed in', detail: 'Sign in to summarize, translate and write email with AI.' }
 }
 
