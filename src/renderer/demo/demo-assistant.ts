@@ -60,7 +60,15 @@ function searchCall(question: string, mail: AssistantMail | undefined): ToolCall
     .filter((word) => word !== '' && !FILLER.has(word) && word !== named?.toLowerCase())
   const query = words.slice(0, MAX_QUERY_WORDS).join(' ')
   const from = named ?? (query === '' && rest === question ? mail?.from.email : undefined)
-  return { name: 'search_mail', arguments: { ...(query && { query }), ...(from && { from }), ...(unread && { unread }), ...(attached && { has_attachment: true }) } }
+  return {
+    name: 'search_mail',
+    arguments: {
+      ...(query && { query }),
+      ...(from && { from }),
+      ...(unread && { unread }),
+      ...(attached && { has_attachment: true })
+    }
+  }
 }
 
 function describeResults(result: string): string {
