@@ -12,12 +12,11 @@ const PARAGRAPH = 'Ann could get **four seats** in the second row, and asks whet
 export async function benchAssistant(page: Page, model: BenchedModel): Promise<void> {
   // Not by role: finding that would be a long task of the page in itself.
   const panel = page.locator('[aria-label="Pelliwick AI"]')
-  const field = panel.locator('textarea')
   const copyButtons = panel.locator('button:has(.lucide-copy)')
   let answers = 0
   const ask = async () => {
-    await field.fill('Which seats do we have for the concert?')
-    await field.press('Enter')
+    await page.keyboard.insertText('Which seats do we have for the concert?')
+    await page.keyboard.press('Enter')
     await copyButtons.nth(answers++).waitFor({ state: 'attached' })
   }
   /** Milliseconds from the model's call for the search until it has the result. */
@@ -38,6 +37,7 @@ export async function benchAssistant(page: Page, model: BenchedModel): Promise<v
   }
 
   await page.keyboard.press('ControlOrMeta+j')
+  await panel.locator('textarea').focus()
   await compare({ what: 'The assistant searches all mail', unit: 'ms', bar: 1000, program: search })
   await compare({
     what: 'Longest task while the assistant searches',

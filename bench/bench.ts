@@ -25,6 +25,8 @@ import { type BenchedModel, withSummaries } from './summaries.ts'
 
 const fullCount = Number(process.argv[2] ?? 50_000)
 const largeCount = Number(process.argv[3] ?? 4 * fullCount)
+const FULL_USER = 'robin@bench.example'
+const LARGE_USER = 'archivist@bench.example'
 const SENT = 2000
 /** So many of the newest mails have their summary from the start. */
 const SUMMARIES = 10_000
@@ -34,30 +36,54 @@ const NEWEST = 500
 /** Reading and archiving thousands of mails takes its time on a busy machine. */
 const PATIENCE_MS = 120_000
 
+interface LoadedMailbox {
+  readonly user: string
+  readonly userData: string
+}
+
 /** The newest mail of a mailbox came this morning. */
 const dateOf = (number: number, count: number): number => Date.now() - (count - number + 30) * MS_BETWEEN_MAILS
 
 const dovecot = await startDovecot()
 const smtp = await startSmtp({ password: dovecot.password })
 try {
-  if (fullCount > 0) await attempt('The full mailbox', () => benchFullMailbox('robin@bench.example', fullCount))
-  if (largeCount > 0) await attempt('The large mailbox', () => benchLargeMailbox('archivist@bench.example', largeCount))
+  if (fullCount > 0) {
+    noteHeading(`Fetching ${fullCount} mails`)
+    deliverMailbox(FULL_USER, fullCount, (number) => makeMail(number, dateOf(number, fullCount)))
+    for (const mail of makeSpecialMails()) deliver(dovecot, FULL_USER, mail, { flags: 'S' })
+    await attempt('Fetching', () => benchFetching(dovecot, FULL_USER, Math.min(2000, fullCount - 100)))
+  }
+  // Side by side: each takes minutes, and no bar goes by them.
+  const [large, full] = await Promise.all([
+    largeCount > 0 && attempt('Filling the large mailbox', () => loadLargeMailbox(LARGE_USER, largeCount)),
+    fullCount > 0 && attempt('Loading the full mailbox', () => loadFullMailbox(FULL_USER))
+  ])
+  if (full) await attempt('The full mailbox', () => benchFullMailbox(full, fullCount))
+  if (large) await attempt('The large mailbox', () => benchLargeMailbox(large, largeCount))
 } finally {
   await smtp.stop()
   dovecot.stop()
 }
 printTable()
 
-async function benchFullMailbox(user: string, count: number): Promise<void> {
-  noteHeading(`${count} mails`)
-  deliverMailbox(user, count, (number) => makeMail(number, dateOf(number, count)))
-  for (const mail of makeSpecialMails()) deliver(dovecot, user, mail, { flags: 'S' })
-  await benchFetching(dovecot, user, Math.min(2000, count - 100))
-
-  const load = (page: Page) =>
+function loadFullMailbox(user: string): Promise<LoadedMailbox> {
+  return loadMailbox(user, (page) =>
     compare({ what: 'Loading them into the page', unit: 's', rounds: 1, program: () => loadOlderMail(page) })
+  )
+}
+
+function loadLargeMailbox(user: string, count: number): Promise<LoadedMailbox> {
+  deliverMailbox(user, count, (number) =>
+    number < count - NEWEST ? 'Subject: Never fetched\r\n\r\n' : makeMail(number, dateOf(number, count))
+  )
+  return loadMailbox(user, (page) => fillCache(page, dateOf(0, count), MS_BETWEEN_MAILS))
+}
+
+async function benchFullMailbox(mailbox: LoadedMailbox, count: number): Promise<void> {
+  noteHeading(`${count} mails`)
+  const { user } = mailbox
   const bare = await openLibraries(count)
-  await withProgram(user, load, (program, model) => {
+  await withProgram(mailbox, (program, model) => {
     const { page } = program
     const deliverNext = newMailFor(user, count)
     return benchInTurn(page, count, {
@@ -76,16 +102,12 @@ async function benchFullMailbox(user: string, count: number): Promise<void> {
   }).finally(() => bare.context().browser()?.close())
 }
 
-async function benchLargeMailbox(user: string, count: number): Promise<void> {
+async function benchLargeMailbox(mailbox: LoadedMailbox, count: number): Promise<void> {
   noteHeading(`${count} mails`)
-  deliverMailbox(user, count, (number) =>
-    number < count - NEWEST ? 'Subject: Never fetched\r\n\r\n' : makeMail(number, dateOf(number, count))
-  )
-  const load = (page: Page) => fillCache(page, dateOf(0, count), MS_BETWEEN_MAILS)
-  await withProgram(user, load, (program) =>
+  await withProgram(mailbox, (program) =>
     benchInTurn(program.page, count, {
       'The list': () => benchList({ page: program.page, count, clickBar: 100 }),
-      'New mail': () => benchNewMail(program, newMailFor(user, count)),
+      'New mail': () => benchNewMail(program, newMailFor(mailbox.user, count)),
       Archiving: () => benchArchiving(program.page)
     })
   )
@@ -110,19 +132,28 @@ function newMailFor(user: string, count: number): () => void {
   return () => deliver(dovecot, user, makeMail(next++, Date.now()))
 }
 
-/** Adds the account, has its mail loaded, and measures in the program's next start, while summaries come in. */
+/** Adds the account to a new installation, has its mail loaded, and ends the program. */
+async function loadMailbox(user: string, load: (page: Page) => Promise<void>): Promise<LoadedMailbox> {
+  const { page, desktop, close } = await launch()
+  try {
+    await addAccount(page, user)
+    await load(page)
+    await storeSummaries(page, SUMMARIES)
+  } catch (error) {
+    await close()
+    throw error
+  }
+  await desktop.kill()
+  return { user, userData: desktop.userData }
+}
+
+/** Measures in the program's next start, while summaries come in. */
 async function withProgram(
-  user: string,
-  load: (page: Page) => Promise<void>,
+  { user, userData }: LoadedMailbox,
   measure: (program: Launched, model: BenchedModel) => Promise<void>
 ): Promise<void> {
-  let program = await launch()
+  const program = await launch({ userData })
   try {
-    await addAccount(program.page, user)
-    await load(program.page)
-    await storeSummaries(program.page, SUMMARIES)
-    await program.desktop.kill()
-    program = await launch({ userData: program.desktop.userData })
     program.page.setDefaultTimeout(PATIENCE_MS)
     await installShown(program.page)
     await withSummaries(

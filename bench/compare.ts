@@ -23,13 +23,14 @@ export function compare(comparison: Comparison): Promise<void> {
 }
 
 /** What fails is noted, and the bench goes on with the rest. */
-export async function attempt(what: string, work: () => Promise<void>): Promise<void> {
+export async function attempt<Result>(what: string, work: () => Promise<Result>): Promise<Result | undefined> {
   try {
-    await work()
+    return await work()
   } catch (error) {
     console.error(error)
     note([what, '', '', '', 'FAILED'])
     process.exitCode = 1
+    return undefined
   }
 }
 
