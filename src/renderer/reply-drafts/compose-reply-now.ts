@@ -1,11 +1,10 @@
 import { emailKey } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { beginAiRun, endAiRun, failAiRun, isAiRun } from '../composer/ai-run.ts'
+import { beginAiRun, failAiRun, finishAiRun, isAiRun } from '../composer/ai-run.ts'
 import type { ComposeDraft } from '../composer/compose-draft.ts'
 import { isEditable, isSending, useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { waitingReplyTo } from '../insights/reply-queue.ts'
-import { textToHtml } from '../kit/html-text.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { newId } from '../state/new-id.ts'
@@ -34,26 +33,24 @@ export async function composeReplyNow(mail: MessageRow): Promise<void> {
   if (!isBlankReplyTo(target, useCompose.getState().draft)) await openComposer('reply', target)
   // The user may have kept what they were writing, and an earlier click may have set the AI to work.
   const composer = useCompose.getState()
-  if (!composer.draft || !isBlankReplyTo(target, composer.draft) || !isEditable(composer)) return
+  if (!isBlankReplyTo(target, composer.draft) || !isEditable(composer)) return
   useUi.getState().selectMail(mail.id)
-  if (incoming && canWriteReply()) await writeIntoDraft(target, account)
+  if (incoming && canWriteReply()) await writeIntoComposer(target, account)
 }
 
 function isBlankReplyTo(mail: MessageRow, draft: ComposeDraft | null): boolean {
   return draft?.mode === 'reply' && draft.sourceMailId === mail.id && draft.text.trim() === '' && !isSending({ draft })
 }
 
-async function writeIntoDraft(mail: StoredMessage, account: MailAccount): Promise<void> {
-  const { update, replaceBody } = useCompose.getState()
+async function writeIntoComposer(mail: StoredMessage, account: MailAccount): Promise<void> {
   const requestId = newId('reply')
   beginAiRun(requestId)
   try {
-    const reply = await writeReply(mail, account)
+    const { text, settings } = await writeReply(mail, account)
     if (!isAiRun(requestId)) return
-    const { language, tone } = reply.settings
-    update({ aiReply: true, language, ...(tone !== 'auto' && { style: tone }) })
-    replaceBody(textToHtml(reply.text), reply.text)
-    endAiRun()
+    const { language, tone } = settings
+    useCompose.getState().update({ aiReply: true, language, ...(tone !== 'auto' && { style: tone }) })
+    finishAiRun(text)
   } catch (error) {
     if (!isAiRun(requestId)) return
     failAiRun(errorMessage(error, WRITING_FAILED))

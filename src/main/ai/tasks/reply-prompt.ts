@@ -10,6 +10,7 @@ import {
   promptBody,
   promptLine,
   promptLines,
+  promptMailLine,
   truncationNote
 } from '../prompt-text.ts'
 import { detectOutputLanguage } from '../text/language.ts'
@@ -93,7 +94,7 @@ function userMessage(request: ReplyDraftRequest): PromptText {
     prompt`To: ${foreign(formatAddressList(mail.to))}`,
     ...(mail.cc.length === 0 ? [] : [prompt`Cc: ${foreign(formatAddressList(mail.cc))}`]),
     prompt`Date: ${formatLocalDateTime(mail.date)}`,
-    prompt`Subject: ${foreign(mail.subject.trim() || '(no subject)')}`,
+    prompt`Subject: ${promptMailLine(mail.subject.trim() || '(no subject)', body, REPLY_TAGS)}`,
     '',
     'Body:',
     text,

@@ -5,6 +5,7 @@ import { AiUserError, friendlyMessage, isServiceError, logAiError, ServiceError 
 import { JSON_ANSWER } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
 import { serviceFilterError } from '../service-errors.ts'
+import { compilePatterns } from '../text/compile-patterns.ts'
 import { type ReplyAnswer, readReplyAnswer } from './reply-answer.ts'
 import { replyMessages } from './reply-prompt.ts'
 
@@ -35,6 +36,7 @@ export async function draftReply(ai: AiService, request: ReplyDraftRequest): Pro
 
 /** Whether a mail waits for an answer, and that answer where one is wanted. */
 export async function serviceReplyDraft(client: ChatClient, request: ReplyDraftRequest): Promise<ReplyAnswer> {
+  await compilePatterns()
   const { content, finishReason } = await client
     .complete(
       {

@@ -1,5 +1,5 @@
 import { PencilLine, Send } from 'lucide-react'
-import { useRef } from 'react'
+import { type MouseEvent, useRef } from 'react'
 import { MAX_REPLY_DRAFT_CHARS } from '../../../shared/ai-limits.ts'
 import { editReplyDraft } from '../../insights/reply-queue.ts'
 import { hasReplyBlanks } from '../../insights/reply-rules.ts'
@@ -30,9 +30,9 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
   /** Actions work on what is stored, so none starts before that is what the user sees. */
   const button = (action: (id: string) => Promise<unknown>) => ({
     disabled: hold !== undefined,
-    async onClick() {
-      // A double click would ask its question twice.
-      if (acting.current) return
+    async onClick({ detail: clicks }: MouseEvent) {
+      // The second half of a double click may land on the next card, which has moved up by then.
+      if (clicks > 1 || acting.current) return
       acting.current = true
       if (await flush()) await action(id).catch(toastError)
       acting.current = false
@@ -102,8 +102,8 @@ function AnsweredMail({ reply: { draft, mailId }, now }: Pick<ReplyCardProps, 'r
     <div className="flex gap-3">
       <Avatar address={draft.from} />
       <div className="min-w-0 flex-1">
-        <div className="flex items-center gap-2">
-          <h3 className="truncate font-semibold">{displayName(draft.from)}</h3>
+        <div className="flex @max-[440px]:flex-wrap items-center gap-x-2">
+          <h3 className="@max-[440px]:w-full truncate font-semibold">{displayName(draft.from)}</h3>
           <span
             className={`shrink-0 rounded-full px-2 py-0.5 font-medium text-xs ${needed ? 'bg-accent-soft text-accent-ink' : 'bg-fill text-muted'}`}
           >

@@ -28,10 +28,10 @@ export function ReplyDraftsPane() {
       <header
         className={`drag-region flex h-[68px] shrink-0 items-center justify-between gap-2 border-line border-b-[0.5px] pl-4 ${readerOpen ? 'pr-3' : 'pr-window-controls'}`}
       >
-        <h1 className="truncate font-bold @max-[340px]:text-base text-xl">Reply drafts</h1>
-        <button type="button" disabled={checking} onClick={checkInboxNow} className={pillTinted}>
+        <h1 className="truncate font-bold text-xl">Reply drafts</h1>
+        <button type="button" title="Check inbox" disabled={checking} onClick={checkInboxNow} className={pillTinted}>
           {checking ? <Spinner /> : <MailSearch aria-hidden size={15} />}
-          {checking ? 'Checking…' : 'Check inbox'}
+          <span className="@max-[340px]:sr-only">{checking ? 'Checking…' : 'Check inbox'}</span>
         </button>
       </header>
       <div className="relative min-h-0 flex-1 overflow-y-auto">

@@ -1,0 +1,177 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { type Launched, launch } from './desktop.ts'
+import { type AiServiceServer, SERVICE_PASSWORD, type ServiceUser, startAiService } from './servers/ai-service.ts'
+import { deliver } from './servers/dovecot.ts'
+import { refusal } from './servers/model.ts'
+import { type Smtp, startSmtp } from './servers/smtp.ts'
+
+// One user with two computers. Each test goes on where the one before has ended.
+
+const dovecot = inject('dovecot')
+const ME = `replies.${process.pid}@mail.test`
+const PATIENTLY = { timeout: 30_000 }
+
+let desk: Launched
+let laptop: Launched
+let smtp: Smtp
+let service: AiServiceServer
+let user: ServiceUser
+
+beforeAll(async () => {
+  smtp = await startSmtp({ password: dovecot.password, refuse: ['gone@mail.test'] })
+  service = await startAiService()
+  user = service.addUser(ME)
+  const digest = service.model.answer
+  service.model.answer = (call) => {
+    if (!call.system.includes('reply assistant')) return digest(call)
+    const asks = /^Subject: .*\?$/m.test(call.user)
+    return JSON.stringify(
+      asks ? { reply: 'needed', reason: 'Ann waits.', draft: 'Hi Ann,\n\nAt [time].' } : { reply: 'none' }
+    )
+  }
+  ;[desk, laptop] = await Promise.all([install(), install()])
+}, 120_000)
+afterAll(async () => {
+  await Promise.all([desk.close(), laptop.close()])
+  await Promise.all([smtp.stop(), service.stop()])
+})
+
+async function install(): Promise<Launched> {
+  const program = await launch({ env: service.env })
+  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
+    ...{ email: ME, displayName: 'Mara', password: dovecot.password, provider: 'imap' as const },
+    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
+    smtp: { host: smtp.host, port: smtp.port, secure: false }
+  })
+  await program.page.evaluate((input) => pelliwick?.ai.signIn(input), { email: ME, password: SERVICE_PASSWORD })
+  await program.page.reload()
+  // Shown once the preferences are loaded, which would close a sidebar that was opened before.
+  await program.page.getByRole('button', { name: 'Refresh', exact: true }).click()
+  await program.page.getByRole('button', { name: /^Show sidebar/ }).click()
+  await openQueue(program)
+  return program
+}
+
+const button = (name: string) => desk.page.getByRole('button', { name, exact: true })
+const shown = (text: string, { page } = desk) => page.getByText(text).first().waitFor()
+const card = (subject: string, { page } = desk) => page.getByRole('article').filter({ hasText: subject })
+const row = (text: string) => desk.page.getByTestId('mail-row').filter({ hasText: text })
+const openQueue = ({ page }: Launched) => page.getByRole('button', { name: /^Reply drafts/ }).click()
+const backOnline = ({ page }: Launched) => page.evaluate(`dispatchEvent(new Event('online'))`)
+const synced = () => JSON.stringify(service.sync.items(ME, 'reply-drafts'))
+const idOf = (subject: string) => `<${subject.replace(/\W/g, '')}@mail.test>`
+
+function receive(subject: string, headers = 'From: Ann Lee <ann@mail.test>', mailbox = 'INBOX'): void {
+  // Dates have whole seconds, and this one must not lie before the moment when drafting was switched on.
+  const date = new Date(Date.now() + (mailbox === 'INBOX' ? 1000 : 2000)).toUTCString()
+  const source = `${headers}\nTo: <${ME}>\nSubject: ${subject}\nMessage-ID: ${idOf(subject)}\nDate: ${date}\n\nHi Mara.\n`
+  deliver(dovecot, ME, source.replaceAll('\n', '\r\n'), { mailbox })
+}
+
+async function refresh(): Promise<void> {
+  await desk.page
+    .getByRole('navigation', { name: 'Mailboxes' })
+    .getByRole('button', { name: /^Inbox/ })
+    .click()
+  await button('Refresh').click()
+}
+
+async function sendAs(subject: string, text: string): Promise<void> {
+  await card(subject).getByRole('textbox').fill(text)
+  await card(subject).getByRole('button', { name: 'Send', exact: true }).click({ clickCount: 3 })
+}
+
+test('a new question gets a draft on both computers, a receipt gets none', async () => {
+  await desk.page.getByRole('checkbox', { name: 'Draft replies to new mail' }).check()
+  receive('Your receipt', 'From: Shop <no-reply@shop.test>')
+  receive('Thanks')
+  receive('Lunch?')
+  await refresh()
+  await shown('1 reply drafted for you')
+  await button('Review').click()
+  await card('Lunch?').getByText('Fill in the [brackets] before you send.').waitFor()
+  expect(await card('').count()).toBe(1)
+  expect(service.model.calls.filter(({ system }) => system.includes('reply assistant'))).toHaveLength(2)
+
+  await expect.poll(synced, PATIENTLY).toContain('At [time].')
+  await backOnline(laptop)
+  await card('Lunch?', laptop).waitFor()
+  expect(await laptop.page.getByRole('checkbox', { name: 'Draft replies to new mail' }).isChecked()).toBe(true)
+})
+
+test('it is sent once as it was typed, in its thread, and leaves both queues', async () => {
+  await sendAs('Lunch?', 'At noon.')
+  await shown('Reply sent to Ann')
+  await expect.poll(synced, PATIENTLY).toContain('"deleted":true')
+  await backOnline(laptop)
+  for (const program of [desk, laptop]) await shown('No replies waiting', program)
+
+  expect(smtp.sent.map(({ to }) => to)).toEqual([['ann@mail.test']])
+  for (const part of [
+    'At noon.',
+    'Subject: Re: Lunch?',
+    `In-Reply-To: ${idOf('Lunch')}`,
+    `References: ${idOf('Lunch')}`
+  ]) {
+    expect(smtp.sent[0]?.source).toContain(part)
+  }
+  await expect.poll(() => readdirSync(join(dovecot.folder, 'mail', ME, 'cur')).join(), PATIENTLY).toMatch(/:2,[A-Z]*R/)
+})
+
+test('a draft goes by itself when its mail is answered in another program', async () => {
+  receive('Dinner?')
+  await refresh()
+  await openQueue(desk)
+  await card('Dinner?').waitFor()
+  receive('Re: Dinner?', `From: <${ME}>\nReferences: ${idOf('Dinner')}`, 'Sent')
+  await desk.page.getByRole('navigation', { name: 'Mailboxes' }).getByRole('button', { name: 'Sent' }).click()
+  await row('To: replies').waitFor()
+  await refresh()
+  await openQueue(desk)
+  await shown('No replies waiting')
+})
+
+test('"Draft a reply" on a row writes into the composer', async () => {
+  await refresh()
+  await row('Dinner?').hover()
+  await button('Draft a reply').click()
+  await desk.page.getByRole('textbox', { name: 'Message body' }).getByText('At [time].').waitFor()
+  await button('Discard draft').click()
+})
+
+test('refused recipients are named, and a reply that reached nobody stays as it was typed', async () => {
+  receive('Tea?', 'From: ann@mail.test\nReply-To: ann@mail.test, gone@mail.test')
+  receive('Coffee?', 'From: gone@mail.test')
+  await refresh()
+  await openQueue(desk)
+  await card('Tea?').waitFor()
+  await sendAs('Coffee?', 'Black, please.')
+  await shown('The server rejected the recipients.')
+  await sendAs('Tea?', 'Gladly.')
+  await shown('Not delivered to gone@mail.test')
+  expect(await card('Coffee?').getByRole('textbox').inputValue()).toBe('Black, please.')
+})
+
+test('the user reads why nothing is drafted or synced, and loses nothing', async () => {
+  service.sync.intercept = () => refusal(404)
+  service.model.answer = () => refusal(402, { code: 'quota_exceeded' })
+  user.quota.used = user.quota.limit
+  await card('Coffee?').getByRole('textbox').fill('With milk.')
+  await shown('Your Pelliwick service doesn’t sync reply drafts. They stay on this device.')
+  await button('Write again').click()
+  await desk.page.getByRole('alertdialog').getByRole('button', { name: 'Write again' }).click()
+  await shown('Upgrade to keep drafting AI replies')
+  await shown('Your Pelliwick AI quota is used up, so no replies are being drafted right now.')
+
+  await service.stop()
+  receive('Cake?')
+  await desk.page.reload()
+  await openQueue(desk)
+  await shown('Pelliwick couldn’t sync your reply drafts. It will try again.')
+  await shown('Pelliwick AI is not available right now, so reply drafts are on hold.')
+  await button('Check inbox').click()
+  await shown('Could not reach Pelliwick AI. Check your internet connection.')
+  expect(await card('Coffee?').getByRole('textbox').inputValue()).toBe('With milk.')
+})

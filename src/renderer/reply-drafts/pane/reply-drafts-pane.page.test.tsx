@@ -1,0 +1,168 @@
+import { createRoot, type Root } from 'react-dom/client'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { ReplyDraftResult } from '../../../bridge/ai.ts'
+import type { SendResult } from '../../../bridge/mail.ts'
+import type { MailAccount } from '../../../shared/mail-account.ts'
+import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
+import { useCompose } from '../../composer/compose-store.ts'
+import { flushDraftPersistence, startDraftPersistence } from '../../composer/draft-persistence.ts'
+import { discardComposer } from '../../composer/open-composer.ts'
+import { sendComposer } from '../../composer/send-composer.ts'
+import { createDemoBridge } from '../../demo/demo-bridge.ts'
+import { editReplyDraft, removeReplyDraft } from '../../insights/reply-queue.ts'
+import { useReplyDrafts } from '../../insights/reply-status.ts'
+import { ConfirmDialog } from '../../kit/confirm.tsx'
+import { useApp } from '../../state/app.ts'
+import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
+import { useUi } from '../../state/ui.ts'
+import { db } from '../../store/database.ts'
+import { putMessages } from '../../store/messages.ts'
+import { clearDatabase } from '../../testing/clear-database.ts'
+import { makeMessage } from '../../testing/make-message.ts'
+import { queueReply } from '../../testing/make-reply.ts'
+import { until } from '../../testing/until.ts'
+import { composeReplyNow } from '../compose-reply-now.ts'
+import { dropAnsweredDrafts } from '../drop-answered.ts'
+import { editReplyDraftInComposer, sendReplyDraft } from '../reply-actions.ts'
+import { ReplyDraftsPane } from './reply-drafts-pane.tsx'
+
+provideDemoBridge(createDemoBridge)
+const send = vi.spyOn(getBridge().mail, 'send')
+const draftReply = vi.spyOn(getBridge().ai, 'draftReply')
+vi.spyOn(console, 'error').mockImplementation(() => {})
+
+const SENT: SendResult = { messageId: '<sent@example.org>', accepted: [], rejected: [] }
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const answer = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
+const box = () => page.getByRole('textbox', { name: 'Reply to Ann Lee' })
+const toasts = () => useUi.getState().toasts.map(({ message }) => message)
+
+let id: string
+let root: Root
+let stopPersistence: () => void
+beforeEach(async () => {
+  await clearDatabase()
+  useApp.setState({
+    accounts: [{ id: 'account', email: 'me@example.org', displayName: 'Mara' } as MailAccount],
+    ai: { signedIn: true, email: 'me@example.org', plan: 'free', quota: null }
+  })
+  useUi.setState({ toasts: [] })
+  useReplyDrafts.setState({ sent: new Set() })
+  send.mockReset().mockResolvedValue(SENT)
+  draftReply.mockReset().mockResolvedValue({ need: 'none', reason: '', draft: 'Anew.' })
+  await putMessages(db, [makeMessage({ uid: 1 }), makeMessage({ uid: 2 })])
+  id = (await queueReply(1)).id
+  stopPersistence = await startDraftPersistence()
+  root = createRoot(document.body.appendChild(document.createElement('div')))
+  root.render(
+    <>
+      <ReplyDraftsPane />
+      <ConfirmDialog />
+    </>
+  )
+})
+afterEach(async () => {
+  root.unmount()
+  useCompose.getState().close()
+  await flushDraftPersistence()
+  stopPersistence()
+  await until(() => Object.keys(useReplyDrafts.getState().busy).length === 0)
+})
+
+/** Until the answer is called, the database refuses this kind of write to the drafts. */
+function refuse(write: 'put' | 'delete') {
+  const spy = vi.spyOn(db.replyDrafts, write).mockRejectedValue(new Error('The disk is full.'))
+  onTestFinished(() => spy.mockRestore())
+  return () => spy.mockRestore()
+}
+
+test('of many sends at once, one leaves', async () => {
+  expect(await Promise.all([1, 2, 3].map(() => sendReplyDraft(id)))).toEqual([true, false, false])
+  expect(send).toHaveBeenCalledOnce()
+})
+
+test('a double click discards one reply, although the next moves under the pointer', async () => {
+  await queueReply(2)
+  await until(() => button('Discard').elements().length === 2)
+  await button('Discard').first().dblClick({ delay: 150 })
+  await box().fill('Still here.')
+  await until(async () => (await db.replyDrafts.get(id))?.text === 'Still here.')
+})
+
+test('Send waits until what is typed has been stored', async () => {
+  const mend = refuse('put')
+  await box().fill('No, sorry.')
+  await button('Send').click()
+  await until(() => toasts().includes('The disk is full.'))
+  expect(send).not.toHaveBeenCalled()
+  mend()
+  await button('Send').click()
+  await until(() => send.mock.calls.length > 0)
+  expect(send.mock.calls[0]?.[0].text).toMatch(/^No, sorry\./)
+})
+
+test.each([
+  ['sent', () => removeReplyDraft(id)],
+  ['changed', () => editReplyDraft(id, 'Never.')]
+])('a reply that is %s elsewhere during the question about its blanks stays unsent', async (_, meanwhile) => {
+  await editReplyDraft(id, 'At [time].')
+  const sending = sendReplyDraft(id)
+  await until(() => page.getByRole('alertdialog').query())
+  await meanwhile()
+  await answer('Send')
+  expect([await sending, send.mock.calls]).toEqual([false, []])
+})
+
+test('the card can’t send while the composer does, nor until a doubtful try is settled', async () => {
+  const outcome = Promise.withResolvers<SendResult>()
+  send.mockReturnValueOnce(outcome.promise)
+  await editReplyDraftInComposer(id)
+  const sending = sendComposer()
+  expect(await sendReplyDraft(id)).toBe(false)
+  await expect.element(button('Sending…')).toBeDisabled()
+  outcome.reject(new Error(UNCONFIRMED_SEND_MESSAGE))
+  await sending
+  expect(await sendReplyDraft(id)).toBe(false)
+  await expect.element(button('Send')).toBeDisabled()
+  discardComposer()
+  await expect.element(button('Send')).toBeEnabled()
+  expect(send).toHaveBeenCalledOnce()
+})
+
+test('a reply that has left but couldn’t be removed is not offered again', async () => {
+  const mend = refuse('delete')
+  expect([await sendReplyDraft(id), await sendReplyDraft(id)]).toEqual([true, false])
+  await expect.element(page.getByText('No replies waiting')).toBeVisible()
+  mend()
+  expect(await dropAnsweredDrafts()).toBe(1)
+})
+
+test('writing again asks about edits, and leaves none to ask about', async () => {
+  await box().fill('Mine.')
+  await button('Write again').click()
+  await answer('Write again')
+  await expect.element(box()).toHaveValue('Anew.')
+  await button('Discard').click()
+  await until(() => toasts().includes('Reply discarded'))
+})
+
+test('"Draft a reply" asks the AI once, and not at all for a reply that waits', async () => {
+  await composeReplyNow(makeMessage({ uid: 1 }))
+  expect(useCompose.getState().draft).toMatchObject({ text: 'Yes.', replyDraftId: id })
+  discardComposer()
+  await Promise.all([1, 2].map(() => composeReplyNow(makeMessage({ uid: 2 }))))
+  expect(useCompose.getState().draft).toMatchObject({ text: 'Anew.', aiReply: true })
+  expect(draftReply).toHaveBeenCalledOnce()
+})
+
+test('a composer that was closed meanwhile hears nothing of the AI', async () => {
+  const outcome = Promise.withResolvers<ReplyDraftResult>()
+  draftReply.mockReturnValue(outcome.promise)
+  const writing = composeReplyNow(makeMessage({ uid: 2 }))
+  await until(() => draftReply.mock.calls.length > 0)
+  discardComposer()
+  outcome.resolve({ failed: 'Cut short.' })
+  await writing
+  expect(toasts()).toEqual([])
+})

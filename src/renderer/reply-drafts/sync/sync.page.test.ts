@@ -1,0 +1,112 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Bridge } from '../../../bridge/bridge.ts'
+import { createDemoBridge } from '../../demo/demo-bridge.ts'
+import { createDemoSync } from '../../demo/demo-sync.ts'
+import { editReplyDraft, recordReplyCheck, removeReplyDraft, replyDraftKey } from '../../insights/reply-queue.ts'
+import { loadReplySettings, saveReplySettings } from '../../insights/reply-settings.ts'
+import { useReplyDrafts } from '../../insights/reply-status.ts'
+import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
+import { db } from '../../store/database.ts'
+import { clearDatabase } from '../../testing/clear-database.ts'
+import { makeReply, queueReply } from '../../testing/make-reply.ts'
+import { decodeReplyDraft, encodeReplyDraft } from './codec.ts'
+import { liftSyncPause, syncReplyDrafts } from './sync-reply-drafts.ts'
+
+provideDemoBridge(createDemoBridge)
+const pull = vi.spyOn(getBridge().sync, 'pull')
+const push = vi.spyOn(getBridge().sync, 'push')
+
+let email: string
+/** The service, as another device reaches it. */
+let service: Bridge['sync']
+const emptyService = () => createDemoSync(async () => ({ signedIn: true, email, plan: 'free', quota: null }))
+const item = (uid: number, text = 'Yes.') =>
+  encodeReplyDraft({ ...makeReply(uid, { text }), id: '', version: 0, edits: 0 })
+const held = async () => {
+  const page = await service.pull('', 0)
+  return page.ok ? page.items.map(({ deleted, data }) => (deleted ? 'deleted' : decodeReplyDraft(data)?.text)) : []
+}
+const texts = async () => (await db.replyDrafts.orderBy('date').toArray()).map(({ text }) => text)
+
+beforeEach(async () => {
+  await clearDatabase()
+  liftSyncPause()
+  email = 'me@example.org'
+  service = emptyService()
+  pull.mockReset().mockImplementation((kind, since) => service.pull(kind, since))
+  push.mockReset().mockImplementation((kind, changes) => service.push(kind, changes))
+})
+
+test('an item gives back its draft, and nothing without a recipient', () => {
+  expect(decodeReplyDraft(item(1))).toEqual(makeReply(1))
+  expect(decodeReplyDraft({ ...item(1), to: [{ email: 'ann' }] })).toBeUndefined()
+})
+
+test('a deletion beats unsent edits, which beat pulled data, which beats a clean copy', async () => {
+  const [gone, edited, clean] = [await queueReply(1), await queueReply(2), await queueReply(3)]
+  await syncReplyDrafts()
+  await service.push('', [
+    { key: gone.id, deleted: true },
+    { key: edited.id, data: item(2, 'There') },
+    { key: clean.id, data: item(3, 'There') }
+  ])
+  for (const { id } of [gone, edited]) await editReplyDraft(id, 'Here')
+  await syncReplyDrafts()
+  expect(await texts()).toEqual(['Here', 'There'])
+  expect(await held()).toEqual(['deleted', 'There', 'Here'])
+})
+
+test('a mail that was dealt with here gets no draft from elsewhere, and loses it there', async () => {
+  const key = await replyDraftKey('me@example.org', '<1@example.org>')
+  await removeReplyDraft(key)
+  await recordReplyCheck(key, 'optional')
+  await service.push('', [{ key, data: item(1) }])
+  await syncReplyDrafts()
+  expect([await texts(), await held()]).toEqual([[], ['deleted']])
+})
+
+test('what is typed during a push goes with the next run', async () => {
+  const { id } = await queueReply(1)
+  push.mockImplementationOnce((kind, changes) => editReplyDraft(id, 'Later').then(() => service.push(kind, changes)))
+  await syncReplyDrafts()
+  expect(await held()).toEqual(['Yes.'])
+  await syncReplyDrafts()
+  expect(await held()).toEqual(['Later'])
+})
+
+test('drafts go in batches, without one that is too large', async () => {
+  await queueReply(0, { to: Array.from({ length: 3000 }, (_, index) => ({ email: `person${index}@example.org` })) })
+  await db.replyDrafts.bulkPut(
+    Array.from({ length: 130 }, (_, uid) => ({ ...makeReply(uid), id: `k${uid}`, version: 0, edits: 1 }))
+  )
+  await syncReplyDrafts()
+  expect(push.mock.calls.map(([, changes]) => changes.length)).toEqual([100, 30])
+  expect(useReplyDrafts.getState().sync.state).toBe('synced')
+})
+
+test('another account gets the drafts but keeps its settings; a service that has lost all gets all again', async () => {
+  await queueReply(1)
+  await saveReplySettings({ tone: 'casual' })
+  await syncReplyDrafts()
+  email = 'other@example.org'
+  await service.push('', [{ key: 'settings', data: { enabled: true, tone: 'formal' } }])
+  await syncReplyDrafts()
+  expect(await held()).toEqual([undefined, 'Yes.'])
+  expect(await loadReplySettings()).toMatchObject({ settings: { tone: 'formal' }, autoSince: expect.any(Number) })
+
+  service = emptyService()
+  await syncReplyDrafts()
+  expect(await held()).toEqual([undefined, 'Yes.'])
+})
+
+test.each([
+  ['unavailable', { state: 'unavailable' }, 1],
+  ['rate', { state: 'error', error: 'rate' }, 1],
+  ['too-large', { state: 'error', error: 'failed' }, 2]
+] as const)('after "%s" the status is %j, and two runs ask %i times', async (reason, status, asked) => {
+  pull.mockResolvedValue({ ok: false, reason })
+  await syncReplyDrafts()
+  await syncReplyDrafts()
+  expect(useReplyDrafts.getState().sync).toMatchObject(status)
+  expect(pull).toHaveBeenCalledTimes(asked)
+})
