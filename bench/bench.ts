@@ -4,6 +4,7 @@ import { deliver, renumber, startDovecot } from '../e2e/servers/dovecot.ts'
 import { startSmtp } from '../e2e/servers/smtp.ts'
 import { benchArchiving, benchManyAtOnce, benchNewMail } from './changes.ts'
 import { compare, noteHeading, printTable } from './compare.ts'
+import { benchDashboard } from './dashboard.ts'
 import { benchFetching } from './fetch-mail.ts'
 import { fillCache } from './fill-cache.ts'
 import { benchList, benchSearchAndScrolling } from './list.ts'
@@ -53,7 +54,9 @@ async function benchFullMailbox(user: string, count: number): Promise<void> {
     await benchList({ page, count, clickBar: 50, bare })
     await benchSearchAndScrolling(page, count, bare)
     await benchReader(page, bare)
-    await benchNewMail(program, newMailFor(user, count), bare)
+    const deliverNext = newMailFor(user, count)
+    await benchNewMail(program, deliverNext, bare)
+    await benchDashboard(page, deliverNext)
     await benchArchiving(page)
     await benchManyAtOnce(page, () => renumber(dovecot, user))
   }).finally(() => bare.context().browser()?.close())

@@ -3,7 +3,7 @@ import type { Launched } from '../e2e/desktop.ts'
 import { compare, noteFact } from './compare.ts'
 import { clickUntil, LIST, longestTask, ROW } from './measure.ts'
 
-const NEW_MAIL = 50
+export const NEW_MAIL = 50
 
 /** Lets new mail arrive ten times, and looks how much memory that costs. */
 export async function benchNewMail({ page, desktop }: Launched, deliverNext: () => void, bare?: Page): Promise<void> {
@@ -91,7 +91,7 @@ export async function benchManyAtOnce(page: Page, renumber: () => void): Promise
   await longest('A folder that was numbered anew', () => refresh(page))
 }
 
-async function refresh(page: Page): Promise<void> {
+export async function refresh(page: Page): Promise<void> {
   const icon = 'button[aria-label="Refresh"] svg'
   await clickUntil(page.getByRole('button', { name: 'Refresh' }), `${icon}.animate-spin`)
   await page.evaluate((still) => shown(still), `${icon}:not(.animate-spin)`)

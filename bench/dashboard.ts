@@ -1,12 +1,13 @@
 import type { Page } from 'playwright-core'
+import { NEW_MAIL, refresh } from './changes.ts'
 import { compare } from './compare.ts'
 import { clickUntil, longestTask, ROW } from './measure.ts'
 
 const FIGURES = '[aria-label="Key metrics"]'
 
 /** Opening the dashboard, its ranges, and mail that comes while it is open. It begins and ends at the inbox. */
-export async function benchDashboard(page: Page, receiveMail: () => Promise<void>): Promise<void> {
-  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+export async function benchDashboard(page: Page, deliverNext: () => void): Promise<void> {
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
   const leave = () => clickUntil(button('Open Inbox'), ROW)
 
   await compare({
@@ -32,7 +33,10 @@ export async function benchDashboard(page: Page, receiveMail: () => Promise<void
     unit: 'ms',
     bar: 50,
     rounds: 3,
-    program: () => longestTask(page, receiveMail)
+    program() {
+      for (let mail = 0; mail < NEW_MAIL; mail++) deliverNext()
+      return longestTask(page, () => refresh(page))
+    }
   })
   await leave()
 }

@@ -3,7 +3,7 @@ import { type Dovecot, deliver } from '../e2e/servers/dovecot.ts'
 import { startMailBackEnd, testAccount } from '../e2e/servers/mailbox.ts'
 import { parseSource } from '../src/main/mail/message/parse-source.ts'
 import { compare } from './compare.ts'
-import { hostileMail, makeMail } from './mail.ts'
+import { hostileMail } from './mail.ts'
 import { longestPause } from './measure.ts'
 
 const PAGE = 50
@@ -17,24 +17,37 @@ export async function benchFetching(dovecot: Dovecot, user: string, count: numbe
     program: () => fetchByProgram(dovecot, user, count),
     libraries: () => fetchByLibraries(dovecot, user, count)
   })
-  const usual = Array.from({ length: PAGE }, (_, number) => makeMail(number, Date.now()))
   await compare({
     what: `Main process’s longest pause for ${PAGE} new mails`,
     unit: 'ms',
     bar: 50,
-    program: (round) => pauseWhileSyncing(dovecot, `usual${round}.${user}`, usual)
+    program: () => pauseWhileSyncing(dovecot, user)
   })
+  const target = `target.${user}`
+  deliver(dovecot, target, hostileMail())
   await compare({
     what: 'Main process’s longest pause for a hostile mail of 25 MB',
     unit: 'ms',
     bar: 50,
-    rounds: 1,
-    program: () => pauseWhileSyncing(dovecot, `hostile.${user}`, [hostileMail()])
+    rounds: 3,
+    program: () => pauseWhileSyncing(dovecot, target),
+    libraries: () => pauseWhileDownloading(dovecot, target)
   })
 }
 
-async function pauseWhileSyncing(dovecot: Dovecot, username: string, mails: readonly string[]): Promise<number> {
-  for (const mail of mails) deliver(dovecot, username, mail)
+/** Without any parsing: the library joins a message's bytes in one go. */
+async function pauseWhileDownloading(dovecot: Dovecot, username: string): Promise<number> {
+  const client = clientFor(dovecot, username)
+  await client.connect()
+  await client.mailboxOpen('INBOX')
+  return longestPause(() => client.fetchOne('1', { source: true })).finally(() => client.logout())
+}
+
+function clientFor({ host, imapsPort, password }: Dovecot, user: string): ImapFlow {
+  return new ImapFlow({ host, port: imapsPort, secure: true, auth: { user, pass: password }, logger: false })
+}
+
+async function pauseWhileSyncing(dovecot: Dovecot, username: string): Promise<number> {
   const { place, request, stop } = startAccount(dovecot, username)
   return longestPause(() => request('mail:sync', { ...place, limit: PAGE })).finally(stop)
 }
@@ -62,8 +75,7 @@ async function fetchByProgram(dovecot: Dovecot, username: string, count: number)
 
 /** Seconds that the libraries alone take to fetch and parse the same mails, the parser set as the program sets it. */
 async function fetchByLibraries(dovecot: Dovecot, username: string, count: number): Promise<number> {
-  const auth = { user: username, pass: dovecot.password }
-  const client = new ImapFlow({ host: dovecot.host, port: dovecot.imapsPort, secure: true, auth, logger: false })
+  const client = clientFor(dovecot, username)
   const start = performance.now()
   await client.connect()
   const { exists } = await client.mailboxOpen('INBOX')

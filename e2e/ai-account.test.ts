@@ -182,8 +182,12 @@ test('an own key is added by keyboard, also after a slow refusal, and outlives s
   await page.getByLabel(/^Model/).fill(model)
   await field('API key').fill(apiKey)
   await page.keyboard.press('Enter')
-  // The field is disabled meanwhile, and the window finds another place for the keyboard.
-  await page.locator('button:enabled:focus').waitFor()
+  // The field is disabled meanwhile, and an impatient second Enter must press nothing else.
+  await page.locator('input:disabled').first().waitFor()
+  await page.evaluate(async () => {
+    for (let frame = 0; frame < 4; frame++) await new Promise(requestAnimationFrame)
+  })
+  await page.keyboard.press('Enter')
   refused.resolve(refusal(404, { code: 'model_not_found' }))
   await sees('has no model named “small”')
   await hasKeyboard('API key')

@@ -55,6 +55,7 @@ app.on('second-instance', () => {
 app.on('web-contents-created', (_event, contents) => {
   contents.on('will-attach-webview', (event) => event.preventDefault())
   contents.on('render-process-gone', () => sends.forgetDrafts())
+  contents.on('dom-ready', () => sends.forgetDrafts())
 })
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit()

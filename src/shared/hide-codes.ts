@@ -48,11 +48,11 @@ export function findCodes(mail: MailWithCodes): readonly string[] {
 }
 
 /** The text without these codes, however it groups their digits: a summary may write "482 913" for "482913". */
-export function hideCodes(text: string, codes: readonly string[]): string {
+export function hideCodes(text: string, codes: readonly string[], mark = (_code: string) => '[redacted code]'): string {
   if (codes.length === 0) return text
   const spellings = codes.map((code) => [...code.replace(/[ -]/g, '')].map(RegExp.escape).join('[\\s-]{0,8}'))
   const pattern = new RegExp(`(?<!${WORD_CHARACTER})(?:${spellings.join('|')})(?!${WORD_CHARACTER})`, 'giu')
-  return text.replace(pattern, '[redacted code]')
+  return text.replace(pattern, (code) => mark(code))
 }
 
 function firstNumberIn(text: string): string | undefined {

@@ -1,10 +1,6 @@
-import { ACCOUNT_REMOVED } from '../../shared/account-gone.ts'
-
 /** Sentences that mean the same over IMAP and the Gmail API. */
 
 export const GONE_MESSAGE = 'This message is no longer on the server. Refresh and try again.'
-
-export const REMOVED_MESSAGE = ACCOUNT_REMOVED
 
 export const TOO_LARGE_MESSAGE =
   'This message is too large for your mail server. Remove some attachments and try again.'

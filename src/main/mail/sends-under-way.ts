@@ -38,7 +38,7 @@ export class SendsUnderWay {
     this.changed()
   }
 
-  /** The page has died and will tell no more of its drafts. */
+  /** The page has died or was loaded anew, and will tell no more of its drafts. */
   forgetDrafts(): void {
     this.drafts.clear()
     this.changed()

@@ -45,15 +45,15 @@ export async function loadAgentState(): Promise<void> {
   }
 }
 
-export function setAgentsEnabled(enabled: boolean): Promise<boolean> {
+export function setAgentsEnabled(enabled: boolean): Promise<void> {
   return change(() => api().setEnabled(enabled), `Could not turn ${enabled ? 'on' : 'off'} agent access.`)
 }
 
-export function resetAgentToken(): Promise<boolean> {
+export function resetAgentToken(): Promise<void> {
   return change(() => api().resetToken(), 'Could not make a new token.')
 }
 
-export function changeAgentPort(): Promise<boolean> {
+export function changeAgentPort(): Promise<void> {
   return change(() => api().changePort(), 'Could not move to another port.')
 }
 
@@ -67,13 +67,11 @@ export async function copyAgentSetup(kind: AgentClientKind): Promise<void> {
   }
 }
 
-async function change(operation: () => Promise<AgentState>, fallback: string): Promise<boolean> {
+async function change(operation: () => Promise<AgentState>, fallback: string): Promise<void> {
   try {
     applyAgentState(await operation())
-    return true
   } catch (error) {
     toastError(error, fallback)
-    return false
   }
 }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import type { AgentState } from '../../bridge/agents.ts'
 import { maskedAgentToken } from '../../shared/agents.ts'
 import { confirmAction } from '../kit/confirm.tsx'
@@ -6,6 +6,7 @@ import { SettingsCard, SettingsRow, SettingsSection, SettingsStatus } from '../k
 import { pillTinted, rowSeparator } from '../kit/styles.ts'
 import { Switch } from '../kit/switch.tsx'
 import { useApp } from '../state/app.ts'
+import { useRequest } from '../state/use-request.ts'
 import { ActivitySection, ClientsSection } from './agent-history.tsx'
 import {
   bridgeAgents,
@@ -25,22 +26,18 @@ const OFF = offState()
 interface RowProps {
   readonly state: AgentState
   readonly busy: boolean
-  readonly run: (action: () => Promise<boolean>) => void
+  readonly run: (action: () => Promise<void>) => void
 }
 
 export function AgentsSettingsTab() {
   const access = useAgents(({ access }) => access)
   const demo = useApp(({ platform }) => platform === 'web-demo')
-  const [busy, setBusy] = useState(false)
+  const { busy, run } = useRequest()
   const isKnown = access !== null
   useEffect(() => {
     if (!isKnown) void loadAgentState()
   }, [isKnown])
 
-  const run: RowProps['run'] = (action) => {
-    setBusy(true)
-    void action().finally(() => setBusy(false))
-  }
   const state = access ?? OFF
   const { enabled, status, url, tokenHint, clients, activity } = state
   return (
@@ -59,7 +56,7 @@ export function AgentsSettingsTab() {
                 {...names}
                 checked={enabled}
                 disabled={demo || busy}
-                onChange={({ target: { checked } }) => run(() => setAgentsEnabled(checked))}
+                onChange={({ target: { checked } }) => void run(() => setAgentsEnabled(checked))}
               />
             )}
           />
@@ -106,7 +103,7 @@ function ServerStatus({ state: { status, url }, busy, run }: RowProps) {
         </span>
       }
       action={
-        <button type="button" disabled={busy} className={pillTinted} onClick={() => run(mend)}>
+        <button type="button" disabled={busy} className={pillTinted} onClick={() => void run(mend)}>
           {status.portInUse ? 'Use another port' : 'Try again'}
         </button>
       }

@@ -100,7 +100,8 @@ test('an offer that is cancelled ends both kinds of sign-in, and starts nothing 
   const cancels = [vi.spyOn(ai, 'cancelMailbox'), vi.spyOn(ai, 'cancelGoogle')]
   ui().offerMailboxSignIn(MAILBOX)
   await button('Continue').click()
-  await button('Cancel').click()
+  await expect.element(button('Cancel')).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
   for (const cancel of cancels) expect(cancel).toHaveBeenCalledOnce()
   search.resolve({ status: 'code-needed', email: MAILBOX.email, resendAfterSeconds: 60 })
   await expect.poll(() => useAccountFlow.getState().step.kind).toBe('mailbox-code')

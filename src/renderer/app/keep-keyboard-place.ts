@@ -1,4 +1,4 @@
-import { parkFocus } from '../kit/focus-lost.ts'
+import { focusReservation } from '../kit/focus-lost.ts'
 import { findMailRow, MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
 import { isBlocked, topmostDialog } from './commands/on-screen.ts'
@@ -35,7 +35,7 @@ export function keepKeyboardPlace(): () => void {
     const previous = visited.findLast(
       (element) => element.matches(MAIL_ROW) || (scope.contains(element) && !isGone(element))
     )
-    if (previous && !previous.matches(MAIL_ROW)) parkFocus(previous)
+    if (previous && !previous.matches(MAIL_ROW)) previous.focus()
     else goToMail()
   }
 
@@ -47,15 +47,21 @@ export function keepKeyboardPlace(): () => void {
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget !== null || !(target instanceof HTMLElement)) return
     // It is still there while it is being removed, and whoever removed it may have another place in mind.
-    requestAnimationFrame(() => {
-      const { activeElement } = document
-      // Whoever leaves a field for nothing else, as Escape does in the search, doesn't want to type there again.
-      if (!isGone(target) && activeElement === document.body) visited = visited.filter((each) => each !== target)
-      if (!isGone(target) || !(activeElement === document.body || isDialog(activeElement))) return
-      const successor = successorOf(target)
-      if (successor) successor.focus()
-      else goBack()
-    })
+    requestAnimationFrame(() => goOnFrom(target))
+  }
+  const goOnFrom = (left: HTMLElement) => {
+    const reservation = focusReservation(left)
+    if (reservation) {
+      void reservation.then(() => requestAnimationFrame(() => goOnFrom(left)))
+      return
+    }
+    const { activeElement } = document
+    // Whoever leaves a field for nothing else, as Escape does in the search, doesn't want to type there again.
+    if (!isGone(left) && activeElement === document.body) visited = visited.filter((each) => each !== left)
+    if (!isGone(left) || !(activeElement === document.body || isDialog(activeElement))) return
+    const successor = successorOf(left)
+    if (successor) successor.focus()
+    else goBack()
   }
   document.addEventListener('focusin', onFocusIn, { signal })
   document.addEventListener('focusout', onFocusOut, { signal })

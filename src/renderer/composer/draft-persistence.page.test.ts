@@ -111,6 +111,15 @@ test('what the AI is still writing is never kept in place of the user’s own te
   expect(await stored()).toMatchObject([{ text: 'half a sen' }])
 })
 
+test('what is written after a start at which the drafts couldn’t be read is kept', async () => {
+  vi.spyOn(database.drafts, 'orderBy').mockImplementationOnce(() => {
+    throw new DOMException('No space left on device', 'QuotaExceededError')
+  })
+  await restart()
+  compose().open({ ...createDraft('a'), text: 'Dear Ann' })
+  expect(await stored()).toMatchObject([{ text: 'Dear Ann' }])
+})
+
 test('a disk that fails is reported once, until it has worked again', async () => {
   const put = vi.spyOn(database.drafts, 'put')
   const type = async (text: string) => {

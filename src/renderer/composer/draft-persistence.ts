@@ -24,7 +24,11 @@ let failureReported = false
 /** Opens what was being written when the page ended, then keeps every change. */
 export async function startDraftPersistence(database: PelliwickDB = db): Promise<() => void> {
   await written
-  await restoreDrafts(database)
+  // A database that fails now may work in a moment: what is written from here on is kept all the same.
+  await restoreDrafts(database).catch((error: unknown) => {
+    // Of one that doesn't open at all, start-up tells.
+    if (database.isOpen()) toastError(error, 'Could not restore your draft.')
+  })
   const stopOpening = openWaitingDrafts()
   const stop = useCompose.subscribe((state, previous) => {
     const write = writeFor(state, previous)

@@ -56,16 +56,22 @@ test('a small inbox leaves its places to a large one, whose picks reach from its
   expect(sample.slice(110)).toEqual(inbox('b', 10))
 })
 
-test('the sample is the inbox, newest first, cut to what a request holds', async () => {
+test('the sample is the inbox, newest first, cut to what a request holds but never within a secret', async () => {
   const long = '😀'.repeat(30_000)
   await putMessages(db, [
     mail(2, { html: '<p>In <b>bold</b></p>' }),
     mail(3, { subject: long, text: `x${long}`, from: { name: long, email: long } }),
-    mail(4, { folder: 'Sent' })
+    mail(4, { folder: 'Sent' }),
+    mail(5, { text: `${'word '.repeat(157)}4111 1111 1111 1111` })
   ])
   await rebuildSmartLabels()
   const request = vi.mocked(getBridge().ai.discoverLabels).mock.lastCall?.[0]
-  expect(request?.mails.map(({ text }) => text)).toEqual([`x${'😀'.repeat(399)}`, 'In bold', 'Hello'])
+  expect(request?.mails.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/^(?:word ?)+$/),
+    `x${'😀'.repeat(399)}`,
+    'In bold',
+    'Hello'
+  ])
   expect(TASK_PAYLOADS.discoverLabels.safeParse([request]).success).toBe(true)
 })
 

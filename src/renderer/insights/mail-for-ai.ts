@@ -2,9 +2,10 @@ import type { SmartLabel } from '../../bridge/ai.ts'
 import { AI_LABEL_LIMITS, AI_MAIL_LIMITS, MAX_LABEL_SAMPLE_TEXT } from '../../shared/ai-limits.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
+import { wholeWordsOf } from '../../shared/secrets/halved-secrets.ts'
 import { cutText } from '../../shared/text.ts'
 import { withoutPictureData } from '../../shared/web-links.ts'
-import { mailText } from '../mailbox/lookup/mail-text.ts'
+import { cutBeforeSecret, mailText } from '../mailbox/lookup/mail-text.ts'
 import { accountById, currentUser, useApp } from '../state/app.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 
@@ -31,9 +32,9 @@ export function sampleForAi({ id, subject, from: { name, email }, text = '', htm
   const words = mailText({ text: cutText(text, SAMPLE_LIMITS.source), html: cutText(html, SAMPLE_LIMITS.source) })
   return {
     id: cutText(id, AI_MAIL_LIMITS.id),
-    subject: cutText(subject, SAMPLE_LIMITS.subject),
+    subject: cutBeforeSecret(subject, SAMPLE_LIMITS.subject),
     from: { ...(name && { name: cutText(name, SAMPLE_LIMITS.name) }), email: cutText(email, SAMPLE_LIMITS.email) },
-    text: cutText(words || snippet, MAX_LABEL_SAMPLE_TEXT)
+    text: cutBeforeSecret(words || wholeWordsOf(snippet), MAX_LABEL_SAMPLE_TEXT)
   }
 }
 

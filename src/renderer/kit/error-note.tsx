@@ -10,7 +10,7 @@ export function ErrorNote({ error }: { readonly error: string | null }) {
   }, [error])
   if (error === null) return null
   return (
-    <p ref={note} role="alert" className={`${errorNote} select-text break-words`}>
+    <p ref={note} role="alert" className={`${errorNote} scroll-my-4 select-text break-words`}>
       {error}
     </p>
   )

@@ -1,20 +1,25 @@
-let parkedAt: Element | null = null
+const reserved = new WeakMap<Element, Promise<void>>()
 
-/**
- * Whether the keyboard is nowhere that the user has put it: it has fallen back to the page or to the dialog around
- * the element, or it is only parked.
- */
+/** Whether the keyboard is nowhere: it has fallen back to the page, or to the dialog around the element. */
 export function isFocusLost(element: Element): boolean {
-  const { activeElement } = document
-  return activeElement === parkedAt || (activeElement?.contains(element) ?? true)
+  return document.activeElement?.contains(element) ?? true
 }
 
-/** Gives the keyboard a place until the user takes it from there, or the control that lost it can have it back. */
-export function parkFocus(element: HTMLElement): void {
-  element.focus()
-  parkedAt = element
-  const leave = () => {
-    if (parkedAt === element) parkedAt = null
+/**
+ * Keeps the keyboard's place at a control that is disabled for a while: on a neighbour, an impatient second Enter
+ * would press that. The answer gives it the focus back, unless the user has gone elsewhere.
+ */
+export function reserveFocus(element: HTMLElement): () => void {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  reserved.set(element, promise)
+  return () => {
+    reserved.delete(element)
+    if (isFocusLost(element)) element.focus()
+    resolve()
   }
-  for (const type of ['blur', 'input']) element.addEventListener(type, leave, { once: true })
+}
+
+/** The end of the time for which this control keeps the keyboard's place, if it does. */
+export function focusReservation(element: Element): Promise<void> | undefined {
+  return element.isConnected ? reserved.get(element) : undefined
 }

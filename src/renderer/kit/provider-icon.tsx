@@ -65,9 +65,9 @@ const MARKS: Readonly<Record<PresetProvider, ReactNode>> = {
 
 /** The mark by which users know their provider; an envelope for every other server. */
 export function ProviderIcon({ kind, size = 20 }: { readonly kind: ProviderKind; readonly size?: number }) {
-  if (kind === 'imap' || kind === 'demo') return <Mail aria-hidden size={size - 2} className="text-muted" />
+  if (kind === 'imap' || kind === 'demo') return <Mail aria-hidden size={size - 2} className="shrink-0 text-muted" />
   return (
-    <svg aria-hidden="true" width={size} height={size} viewBox="0 0 24 24">
+    <svg aria-hidden="true" width={size} height={size} viewBox="0 0 24 24" className="shrink-0">
       {MARKS[kind]}
     </svg>
   )

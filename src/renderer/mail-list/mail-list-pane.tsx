@@ -66,6 +66,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
   return (
     <section
       aria-label="Mail"
+      data-mail-list
       data-testid="mail-list"
       style={{ minWidth: PANE_LIMITS.list.min, ...(!fill && { width, flexShrink: GIVES_WAY_FIRST }) }}
       className={`relative flex flex-col ${fill ? 'flex-1' : 'border-line border-r-[0.5px]'}`}

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { isFocusLost } from '../kit/focus-lost.ts'
+import { reserveFocus } from '../kit/focus-lost.ts'
 import { errorMessage } from './error-message.ts'
 import { toastError } from './toast-error.ts'
 
@@ -9,10 +9,10 @@ export function useRequest(onBusyChange?: (busy: boolean) => void) {
   const [error, setError] = useState<string | null>(null)
   const keyboardPlace = useRef<Element | null>(null)
 
-  // A field that is disabled loses the focus without an event, and takes it again only once it is drawn enabled.
+  // A field that is disabled loses the focus, and takes it again only once it is drawn enabled.
   useEffect(() => {
     const place = keyboardPlace.current
-    if (!busy && place instanceof HTMLElement && isFocusLost(place)) place.focus()
+    return busy && place instanceof HTMLElement ? reserveFocus(place) : undefined
   }, [busy])
 
   /** A failure without words of its own shows the fallback; where there is none, it becomes a toast. */

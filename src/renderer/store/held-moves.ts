@@ -1,4 +1,5 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
+import { newId } from '../state/new-id.ts'
 import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
 import type { HeldMove } from './held-move.ts'
@@ -21,6 +22,11 @@ export interface Departure {
   readonly removed: readonly MessageRow[]
   /** The Gmail rows that stayed, with other labels. Only the page that began the move knows them. */
   readonly relabelled: readonly Relabelled[]
+}
+
+/** They sort by time: of two moves of one Gmail message, the later has to reach the server later. */
+export function newMoveId(): string {
+  return `${new Date().toISOString()} ${newId()}`
 }
 
 /**
@@ -57,7 +63,7 @@ export async function detachMessages(
   )
 }
 
-/** The moves that an earlier page has begun and not seen to their end. */
+/** The moves that an earlier page has begun and not seen to their end, the oldest first. */
 export async function unfinishedMoves({ heldMoves }: PelliwickDB): Promise<Departure[]> {
   return [...Map.groupBy(await heldMoves.toArray(), ({ moveId }) => moveId)].flatMap(([moveId, held]) => {
     const rowsBut = (role: HeldMove['role']) => held.filter((move) => move.role !== role).map(({ row }) => row)

@@ -171,3 +171,16 @@ test.each([
   await expect.poll(() => db.heldMoves.count()).toBe(0)
   expect(move.mock.calls.map(([request]) => request)).toEqual(Array(2).fill(move.mock.calls[0]?.[0]))
 })
+
+test('the next page finishes several moves of one message in their order', async () => {
+  const move = vi.spyOn(mail, 'move').mockReturnValue(new Promise(() => {}))
+  const targets = ['archive', 'inbox', { path: 'STARRED' }, { path: 'Label_1' }, 'trash'] as const
+  for (const [index, target] of targets.entries()) {
+    void moveMessages([(await db.messages.get(all.id)) ?? all], target)
+    await expect.poll(() => move.mock.calls.length).toBe(index + 1)
+  }
+  move.mockClear().mockResolvedValue()
+  await finishHeldMoves()
+  await expect.poll(() => db.heldMoves.count()).toBe(0)
+  expect(move.mock.calls.map(([{ target }]) => target)).toEqual(targets)
+})

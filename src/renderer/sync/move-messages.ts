@@ -4,7 +4,6 @@ import { DRAFTS_STAY_MESSAGE } from '../../shared/gmail-labels.ts'
 import { lacksFolder, loadFolders } from '../mailbox/folders.ts'
 import { isKeptFrom } from '../mailbox/list-view.ts'
 import { getBridge } from '../state/bridge.ts'
-import { newId } from '../state/new-id.ts'
 import { toastAccountError, toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -12,6 +11,7 @@ import {
   type Departure,
   detachMessages,
   forgetStayingRows,
+  newMoveId,
   putBackHeldMessages,
   restoreHeldMessages,
   settleHeldMessages,
@@ -129,7 +129,7 @@ async function takeAway(
   target: MoveTarget,
   beforeRemove: MoveOptions['beforeRemove']
 ): Promise<Departure> {
-  const moveId = newId()
+  const moveId = newMoveId()
   const { messages, insights, mailMetadata, heldMoves } = db
   return db.transaction('rw', messages, insights, mailMetadata, heldMoves, async () => {
     const cached = await cachedProjections(db, candidates)
@@ -168,19 +168,20 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
     await getBridge().mail.move({ accountId, folder, ...named, target })
   } catch (error) {
     const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))
-    await putBackRefused(moveId, taken, mails, stayed).catch((failure: unknown) => console.error('[store]', failure))
+    await putBackRefused(moveId, taken, mails, stayed).catch(logStoreFailure)
     toastAccountError(
       accountId,
       error,
       mails.length === 1 ? 'Could not move the message.' : 'Could not move the messages.'
     )
+    await forgetStayingRows(db, departure, mails).catch(logStoreFailure)
     return 0
-  } finally {
-    await forgetStayingRows(db, departure, mails).catch((error: unknown) => console.error('[store]', error))
   }
   // The server has made the folder for this move.
   if (typeof target === 'string' && lacksFolder(accountId, target)) void loadFolders(accountId)
-  await settleHeldMessages(db, moveId, taken).catch((error: unknown) => console.error('[store]', error))
+  await settleHeldMessages(db, moveId, taken).catch(logStoreFailure)
+  // Last: without the row that was moved, the next start could not settle those that followed it.
+  await forgetStayingRows(db, departure, mails).catch(logStoreFailure)
   return mails.length
 }
 
@@ -203,4 +204,8 @@ async function putBackRefused(
   } finally {
     releaseRows(ids)
   }
+}
+
+function logStoreFailure(error: unknown): void {
+  console.error('[store]', error)
 }

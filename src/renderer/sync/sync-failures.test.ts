@@ -8,7 +8,8 @@ test.each([
   ['one failure after waking says nothing', '0 down, 2 ok, 4 down, 6 ok', []],
   ['an account that stays down says so once an hour', '0 down, 2 down, 4 down, 60 down, 62 down, 64 down', [2, 62]],
   ['another reason is news', '0 down, 2 down, 4 refused, 6 refused', [2, 4]],
-  ['so is a new outage', '0 down, 2 down, 4 ok, 6 down, 8 down', [2, 8]],
+  ['the time in a server’s words is none', '0 bug[9:00], 2 bug[9:02], 4 bug[9:04], 12 bug[9:12]', [2]],
+  ['a new outage is news', '0 down, 2 down, 4 ok, 6 down, 8 down', [2, 8]],
   ['who asks is told at once, every time', '0 down!, 2 down, 3 down!, 4 ok!, 6 down', [0, 3]]
 ])('%s', (_name, looks, toldAt) => {
   const memory = new FailureMemory()

@@ -14,7 +14,7 @@ export class FailureMemory {
   private readonly awaited = new Set<string>()
   private readonly failing = new Set<string>()
   /** By account. */
-  private readonly told = new Map<string, { readonly sentence: string; readonly at: number }>()
+  private readonly told = new Map<string, { readonly words: string; readonly at: number }>()
 
   /** The user waits for the folder's next look, or for the one that is running. */
   await(folder: FolderReference): void {
@@ -30,11 +30,13 @@ export class FailureMemory {
   failed(folder: FolderReference, sentence: string, now: number): boolean {
     const key = keyOf(folder)
     const told = this.told.get(folder.accountId)
-    const isKnown = told?.sentence === sentence && Math.abs(now - told.at) < REPEAT_AFTER_MS
+    // Servers put the time, or how long they took, into what they say.
+    const words = sentence.replace(/\d+/g, '')
+    const isKnown = told?.words === words && Math.abs(now - told.at) < REPEAT_AFTER_MS
     // A single look that nobody asked for often fails only because the lid has just been opened.
     const tell = this.awaited.delete(key) || (this.failing.has(key) && !isKnown)
     this.failing.add(key)
-    if (tell) this.told.set(folder.accountId, { sentence, at: now })
+    if (tell) this.told.set(folder.accountId, { words, at: now })
     return tell
   }
 }

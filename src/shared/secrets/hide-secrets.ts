@@ -1,3 +1,4 @@
+import { findCodes, hideCodes } from '../hide-codes.ts'
 import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
 import {
   CARD_NUMBER,
@@ -50,6 +51,7 @@ export interface Placeholders {
 
 const TOKEN = /⟦S([1-9]\d{0,3})⟧/g
 const TEMPORARY_MARK = /\0(\d+)\0/g
+const MARK_OR_WORDS = /\0\d+\0|[^\0]+/g
 
 /** One for each request; its numbers go on from text to text. */
 export function placeholders(): Placeholders {
@@ -60,8 +62,10 @@ export function placeholders(): Placeholders {
       const found: string[] = []
       const unmark = (marked: string) => marked.replace(TEMPORARY_MARK, (_, index) => found[Number(index)] ?? '')
       const mark = (value: string) => `\0${found.push(unmark(value)) - 1}\0`
+      const codes = findCodes({ subject: '', text, hasListUnsubscribe: true })
       return (
         replaceSecrets(text.replaceAll('\0', ''), (_, value) => mark(value))
+          .replace(MARK_OR_WORDS, (piece) => (piece.startsWith('\0') ? piece : hideCodes(piece, codes, mark)))
           // What looked like a token before would be taken for ours in the answer.
           .replace(TOKEN, mark)
           .replace(TEMPORARY_MARK, (marked) => `⟦S${hidden.push(unmark(marked))}⟧`)

@@ -31,9 +31,9 @@ test.each([
   ['edit', (client: ChatClient, text: string) => serviceEditText(client, { text, action: 'polish' })]
 ])('%s: no secret goes out, and an echo is the very text', async (_, ask) => {
   const text =
-    'Your verification code is 483920, the password: hunter$&22.\n\n２ ﬁles, 👩‍👧, card 4111 1111 1111 1111 and ⟦S1⟧.'
+    'Your verification code is 483920, the password: hunter$&22.\n\n２ ﬁles, 👩‍👧, card 4111 1111 1111 1111 and ⟦S1⟧. Ihr Code lautet 775 103.'
   expect(await ask(answering(echo), text)).toEqual({ text })
-  expect(sent()).not.toMatch(/483920|hunter|4111/)
+  expect(sent()).not.toMatch(/483920|hunter|4111|775/)
 })
 
 test('a selection can’t close its tag, and its secrets are numbered before those around it', async () => {

@@ -9,6 +9,7 @@ import type {
   SyncRequest,
   SyncResult
 } from '../../../bridge/mail.ts'
+import { ACCOUNT_REMOVED } from '../../../shared/account-gone.ts'
 import { type MailAddress, sameEmail } from '../../../shared/email-address.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { CalendarInvite, MailFolder } from '../../../shared/mail-message.ts'
@@ -16,7 +17,7 @@ import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { AccountService } from '../../accounts/account-service.ts'
 import type { MailCredential } from '../../accounts/credentials.ts'
 import { AccountQueues } from '../account-queues.ts'
-import { GONE_MESSAGE, REMOVED_MESSAGE } from '../failures.ts'
+import { GONE_MESSAGE } from '../failures.ts'
 import { DEFAULT_SYNC_LIMITS, type SyncLimits } from '../limits.ts'
 import type { Delivery, GmailApi, OutgoingMail } from '../mail-transport.ts'
 import type { OutgoingMessage } from '../message/compose.ts'
@@ -239,7 +240,7 @@ export class GmailApiService implements GmailApi {
   }
 
   private assertActive(accountId: string, epoch: number): void {
-    if (this.removed.has(accountId)) throw new UserFacingError(REMOVED_MESSAGE)
+    if (this.removed.has(accountId)) throw new UserFacingError(ACCOUNT_REMOVED)
     if (this.epochOf(accountId) !== epoch) throw new UserFacingError(CANCELLED_MESSAGE)
   }
 

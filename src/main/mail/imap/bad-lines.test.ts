@@ -8,6 +8,8 @@ import { startRelay } from '../../../../e2e/servers/relay.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { holdsUid, parseUidSet } from '../../../shared/uid-set.ts'
 import { LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+import { parsers } from '../parsing/parser-pool.ts'
+import { UnreadableMessage } from '../parsing/parser-thread.ts'
 import { isConnectionError } from './imap-errors.ts'
 import { NetworkWatch } from './network-watch.ts'
 
@@ -119,6 +121,17 @@ test('nothing is passed over because of a server that is out of order, for good 
   let failures = 2
   proxy.interfere = (command) => (command.includes('BODY.PEEK') && failures-- > 0 ? 'BYE Restarting' : undefined)
   expect(uidsOf(await sync())).toEqual([1, 2, 3, 4])
+})
+
+test.each([
+  { failure: new UnreadableMessage('it took too long'), uids: [2, 4], highestUid: 4 },
+  { failure: new Error('The mail parser did not start'), uids: [2], highestUid: 2 }
+])('a message is passed over for its own fault alone: $failure.message', async ({ failure, ...expected }) => {
+  const { sync } = mailbox(small(4))
+  const read = parsers.read.bind(parsers)
+  vi.spyOn(parsers, 'read').mockImplementationOnce(read).mockRejectedValueOnce(failure)
+  const result = await sync({ sinceUid: 1 })
+  expect({ uids: uidsOf(result), highestUid: result.highestUid }).toEqual(expected)
 })
 
 test('when the server goes away in the middle, what has arrived counts and no more', async () => {

@@ -8,6 +8,7 @@ import type {
   SyncRequest,
   SyncResult
 } from '../../../bridge/mail.ts'
+import { ACCOUNT_REMOVED } from '../../../shared/account-gone.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { MailFolder } from '../../../shared/mail-message.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
@@ -15,7 +16,6 @@ import { usesOAuth } from '../../accounts/account-record.ts'
 import type { AccountService } from '../../accounts/account-service.ts'
 import { type MailCredential, withRenewal } from '../../accounts/credentials.ts'
 import { AccountQueues } from '../account-queues.ts'
-import { REMOVED_MESSAGE } from '../failures.ts'
 import { DEFAULT_SYNC_LIMITS, type SyncLimits } from '../limits.ts'
 import type { MailTransport } from '../mail-transport.ts'
 import { AccountFolders } from './account-folders.ts'
@@ -253,6 +253,6 @@ export class ImapService implements MailTransport {
   }
 
   private assertActive(accountId: string): void {
-    if (this.removed.has(accountId)) throw new UserFacingError(REMOVED_MESSAGE)
+    if (this.removed.has(accountId)) throw new UserFacingError(ACCOUNT_REMOVED)
   }
 }

@@ -23,6 +23,15 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
   const eligible = wanted && !mailboxPromptOff()
   const { busy, error, run } = useRequest()
   const closed = useRef(false)
+  const wayOut = useRef<HTMLButtonElement>(null)
+  const wayOn = useRef<HTMLButtonElement>(null)
+
+  useEffect(() => {
+    // The wait may take minutes, and the button that had the keyboard is disabled.
+    if (!busy) return
+    wayOut.current?.focus()
+    return () => wayOn.current?.focus()
+  }, [busy])
 
   useEffect(() => {
     if (!eligible && !busy) closeMailboxPrompt()
@@ -61,10 +70,11 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
         </DialogDescription>
         <ErrorNote error={error} />
         <div className="mt-3 flex justify-end gap-2">
-          <button type="button" className={secondaryButton} onClick={busy ? close : decline}>
+          <button ref={wayOut} type="button" className={secondaryButton} onClick={busy ? close : decline}>
             {busy ? 'Cancel' : 'Not now'}
           </button>
           <button
+            ref={wayOn}
             type="button"
             data-first-focus
             disabled={busy}

@@ -1,7 +1,7 @@
 import { isWelcomeShown } from '../../ai-account/sign-in/welcome.ts'
 
 const DIALOG = '[role="dialog"][data-state="open"], [role="alertdialog"]'
-const MAIL_LIST = '[data-testid="mail-list"]'
+const MAIL_LIST = '[data-mail-list]'
 
 /** Whether keys and commands rest, because something else waits for the user. */
 export function isBlocked(): boolean {

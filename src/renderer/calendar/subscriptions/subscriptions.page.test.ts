@@ -1,15 +1,16 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
-import { cachedFeeds, saveFeed } from '../../store/calendar-feeds.ts'
+import { cachedFeeds, fetchTimes, saveFeed } from '../../store/calendar-feeds.ts'
 import { db } from '../../store/database.ts'
 import { updatePrefs } from '../../store/preferences.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'
 import { until } from '../../testing/until.ts'
 import { loadCalendars, subscribeCalendar, unsubscribeCalendar, updateCalendar } from './calendar-actions.ts'
+import { startCalendarSync } from './calendar-sync.ts'
 import { listedCalendar, useCalendars } from './calendars-store.ts'
 import { hiddenIds } from './hidden-calendars.ts'
-import { CALENDAR_STALE_MS, refreshCalendar, refreshStaleCalendars } from './refresh-feeds.ts'
+import { CALENDAR_STALE_MS, refreshCalendar, refreshSettled, refreshStaleCalendars } from './refresh-feeds.ts'
 
 provideDemoBridge(createDemoBridge)
 const bridge = getBridge().calendars
@@ -92,4 +93,24 @@ test('saving one feed does not read the others again', async () => {
   await unsubscribeCalendar(b)
   await until(() => cachedFeeds.getSnapshot()?.size === 1)
   expect(cachedFeeds.getSnapshot()?.get(a)).toBe(untouched)
+})
+
+test('feeds are downloaded again every half hour, and when the network is back', async () => {
+  const id = await add('a')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const stop = startCalendarSync()
+  onTestFinished(() => {
+    stop()
+    vi.useRealTimers()
+  })
+  const downloadsAfter = async (ms: number, then = () => {}) => {
+    const due = Date.now() + ms
+    vi.advanceTimersByTime(ms)
+    then()
+    await until(async () => ((await fetchTimes()).get(id) ?? 0) >= due - 60_000)
+    await refreshSettled(id)
+  }
+  await downloadsAfter(30 * 60_000)
+  await downloadsAfter(30 * 60_000)
+  await downloadsAfter(20 * 60_000, () => window.dispatchEvent(new Event('online')))
 })

@@ -9,7 +9,7 @@ import type { MessageRow } from '../../store/message-row.ts'
 import type { RowChanges } from '../../store/row-changes.ts'
 import { folderRowPages } from '../../store/row-pages.ts'
 import { slicesOf } from '../../store/slices.ts'
-import { storedFolders } from '../../store/stored-folders.ts'
+import { storedFolders } from '../../store/stored-places.ts'
 import { MAILS_AT_ONCE, MailCopies } from './mail-copies.ts'
 import { type CountedMail, type MergeRule, mergeRule } from './merged-mail.ts'
 
@@ -77,7 +77,7 @@ export class MailFollower {
   }
 
   private async readOtherFolders(): Promise<void> {
-    for await (const { accountId, folder } of storedFolders(db)) {
+    for (const [accountId, folder] of await storedFolders(db)) {
       if (folder === INBOX) continue
       for await (const rows of folderRowPages(db, { accountId, folder })) {
         if (this.stopped) return

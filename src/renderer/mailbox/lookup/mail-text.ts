@@ -11,7 +11,12 @@ export function mailText({ text = '', html }: Omit<MessageBody, 'id'>): string {
 
 /** The text, or its beginning with a line that tells a model so. */
 export function capText(text: string, max: number): string {
+  return text.length <= max ? text : `${cutBeforeSecret(text, max).trimEnd()}\n[truncated]`
+}
+
+/** Cuts earlier where the cut would halve a secret, which nobody could then find and hide. */
+export function cutBeforeSecret(text: string, max: number): string {
   if (text.length <= max) return text
   const kept = cutText(text, max)
-  return `${beforeHalvedSecret(kept, text.slice(kept.length)).trimEnd()}\n[truncated]`
+  return beforeHalvedSecret(kept, text.slice(kept.length))
 }
