@@ -14,6 +14,9 @@ const root = resolve(import.meta.dirname, '..')
 /** A page that hangs is given up only after some fifteen seconds. */
 const NEW_PAGE_TIMEOUT_MS = 45_000
 
+/** A loaded machine may need so long until the window is there. */
+const START_TIMEOUT_MS = 45_000
+
 /** What the program asked of the system. */
 export type SystemEvent =
   | { readonly type: 'copied'; readonly text: string }
@@ -115,10 +118,14 @@ export async function launch({
   }
   const running = () => program.exitCode === null && program.signalCode === null
   try {
-    const port = await waitFor('the window', () => {
-      if (!running()) throw new Error(`The program ended at once:\n${log}`)
-      return readPort(portFile)
-    })
+    const port = await waitFor(
+      'the window',
+      () => {
+        if (!running()) throw new Error(`The program ended at once:\n${log}`)
+        return readPort(portFile)
+      },
+      START_TIMEOUT_MS
+    )
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
     const page = await waitFor('the page', () => findPage(browser))
     await page.waitForLoadState()
