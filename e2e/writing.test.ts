@@ -136,12 +136,28 @@ test('a line that breaks or an answer that is cut leaves the text and its histor
   await bodyReads('Something else')
   rest.reject(new Error('cut'))
   await bodyReads('Liebe Ann,', 'ja, gern..')
+  await expect.poll(() => instruction().inputValue(), PATIENTLY).toBe('change it')
 
   answer = () => events(['Dear'], 'length')
   await instruct('longer')
   await shown('The AI cut the draft short, so your text stays.')
   await bodyReads('Liebe Ann,', 'ja, gern..')
   await press('Control+z')
+  await bodyReads('Liebe Ann,', 'ja, gern.')
+})
+
+test('a rewrite that ends while the assistant stands in the composer’s place can still be undone', async () => {
+  const rest = pauseAfter('Not')
+  await instruct('change it')
+  await bodyReads('Not')
+  await press('Control+j')
+  await body().waitFor({ state: 'detached' })
+  rest.resolve(' mine.')
+  await field('Ask Pelliwick AI').fill('meanwhile')
+  await press('Escape')
+  await bodyReads('Not mine.')
+  await instruction().waitFor()
+  await body().press('Control+z')
   await bodyReads('Liebe Ann,', 'ja, gern.')
 })
 

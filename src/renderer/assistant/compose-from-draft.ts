@@ -1,3 +1,4 @@
+import { cancelAiDraft } from '../composer/cancel-ai-draft.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { textToHtml } from '../kit/html-text.ts'
@@ -21,6 +22,8 @@ export async function composeFromDraft(turnId: string, partIndex: number): Promi
   const { draft, replyTo } = part
   const mail = replyTo && (await getFullMessage(db, replyTo.mailId))
   if (!(await openComposer(mail ? 'reply' : 'new', mail))) return
+  // An untouched reply is shown again, and may be waiting for the first words of another draft.
+  cancelAiDraft()
   if (replyTo && !mail) useUi.getState().pushToast({ message: GONE_REPLY_MESSAGE })
 
   const [to, cc, bcc] = [draft.to, draft.cc, draft.bcc].map(addressField)

@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useRef } from 'react'
 import { createBodyEditor } from './body-editor.ts'
+import { sendComposer } from './send-composer.ts'
 import './compose-editor.css'
 
 interface ComposeEditorProps {
@@ -8,20 +9,23 @@ interface ComposeEditorProps {
   readonly roomy: boolean
   /** Gets the editor once it is there, and null when it goes. */
   readonly onEditor: (editor: Editor | null) => void
-  readonly onSubmit: () => void
 }
 
-/** The body of the draft. One editor serves the card for as long as it is shown. */
-export function ComposeEditor({ roomy, onEditor, onSubmit }: ComposeEditorProps) {
+/**
+ * Outlives the card, which goes whenever something takes the reader's place. After a rewrite by the AI,
+ * its history is the only place that still has the user's own text.
+ */
+let bodyEditor: Editor | undefined
+
+/** The body of the draft. */
+export function ComposeEditor({ roomy, onEditor }: ComposeEditorProps) {
   const place = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (!place.current) return
-    const editor = createBodyEditor(place.current, onSubmit)
-    onEditor(editor)
-    return () => {
-      onEditor(null)
-      editor.destroy()
-    }
-  }, [onEditor, onSubmit])
+    bodyEditor ??= createBodyEditor(place.current, sendComposer)
+    place.current.append(bodyEditor.view.dom)
+    onEditor(bodyEditor)
+    return () => onEditor(null)
+  }, [onEditor])
   return <div ref={place} className={`compose-editor ${roomy ? '[--least:140px]' : '[--least:4.8em]'}`} />
 }

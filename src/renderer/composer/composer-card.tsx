@@ -21,7 +21,6 @@ import { SelectionToolbar } from './edits/selection-toolbar.tsx'
 import { MinimizedBar } from './minimized-bar.tsx'
 import { MODE_LABEL } from './modes.ts'
 import { QuotedMail } from './quoted-mail.tsx'
-import { sendComposer } from './send-composer.ts'
 import { useFileDrop } from './use-file-drop.ts'
 
 interface ComposerCardProps {
@@ -141,7 +140,7 @@ function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
         if (target instanceof Element && !target.closest('[data-selection-managed]')) editor?.commands.focus('end')
       }}
     >
-      <ComposeEditor roomy={fills} onEditor={onEditor} onSubmit={sendComposer} />
+      <ComposeEditor roomy={fills} onEditor={onEditor} />
       {isBlank(draft) && !streaming && <EmptyHint />}
       {draft.quoted && <QuotedMail quoted={draft.quoted} block={fills} />}
     </div>

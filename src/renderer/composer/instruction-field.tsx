@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { Square } from 'lucide-react'
-import { type FormEvent, type MouseEvent, useCallback, useState } from 'react'
+import { type FormEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { pillTinted, smallPrimary } from '../kit/styles.ts'
 import { startAiDraft } from './ai-draft.ts'
@@ -9,11 +9,24 @@ import { useCompose } from './compose-store.ts'
 
 /** Where the AI is told what to write, and stopped. */
 export function InstructionField({ editor }: { readonly editor: Editor | null }) {
-  const streaming = useCompose(({ ai }) => ai.status === 'streaming')
+  const status = useCompose(({ ai }) => ai.status)
+  const streaming = status === 'streaming'
   const [instruction, setInstruction] = useState('')
+  // A run that fails gives its instruction back, so that trying again is one key.
+  const underWay = useRef('')
+  useEffect(() => {
+    if (status === 'streaming') return
+    const given = underWay.current
+    underWay.current = ''
+    if (status === 'error') setInstruction((typed) => typed || given)
+  }, [status])
+  const onStart = () => {
+    underWay.current = instruction
+    setInstruction('')
+  }
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (!streaming) void startAiDraft(instruction, { onStart: () => setInstruction('') })
+    if (!streaming) void startAiDraft(instruction, { onStart })
   }
   const stop = ({ detail: clicks }: MouseEvent) => {
     // The second half of a double click on "Generate" lands here.

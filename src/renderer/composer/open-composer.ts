@@ -21,7 +21,7 @@ export async function openComposer(
   const { draft, setLayout } = useCompose.getState()
   const replies = { accounts: useApp.getState().accounts, all }
   // A double click on "Reply" asks for one reply.
-  if (draft && mail && mode === 'reply' && isUntouchedReply(draft, mail, replies)) {
+  if (draft && !isSending({ draft }) && mail && mode === 'reply' && isUntouchedReply(draft, mail, replies)) {
     setLayout('docked')
     useUi.getState().setAssistantOpen(false)
     return true

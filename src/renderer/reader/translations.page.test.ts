@@ -89,6 +89,13 @@ test('a newer run for another language takes over', async () => {
   expect(translation()).toMatchObject({ language: 'French', parts: ['PART1'], status: 'done' })
 })
 
+test('a code that only the subject tells of stays here, and is back in the translation', async () => {
+  const translate = vi.spyOn(getBridge().ai, 'translate')
+  await translateMessage({ id: 'mail', subject: 'Your sign-in code', text: 'Enter 483920 to go on.' }, 'German')
+  expect(translate.mock.lastCall?.[0].text).not.toContain('483920')
+  expect(translation()?.parts).toEqual(['[German] Enter 483920 to go on.'])
+})
+
 test('thirty translations are kept', async () => {
   translator()
   for (let index = 0; index <= 30; index++) await translateMessage(mail(1, `mail${index}`), 'German')

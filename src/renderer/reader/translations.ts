@@ -1,7 +1,9 @@
 import { create } from 'zustand'
+import { findCodes } from '../../shared/hide-codes.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { aiSettingsTab, hasAiAccess } from '../insights/ai-access.ts'
 import { handleAiQuotaError } from '../insights/ai-quota.ts'
+import { askWithout } from '../insights/keep-secrets.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { type TargetLanguage, translationLanguage } from '../state/languages.ts'
@@ -42,12 +44,12 @@ let lastRun = 0
 
 /** Translates a mail in place, from where an earlier try has stopped. */
 export async function translateMessage(
-  message: Pick<MailMessage, 'id' | 'text' | 'html'>,
+  message: Pick<MailMessage, 'id' | 'text' | 'html'> & Partial<Pick<MailMessage, 'subject' | 'hasListUnsubscribe'>>,
   language: TargetLanguage = translationLanguage(useApp.getState().prefs.summaryLanguage)
 ): Promise<void> {
   const { ai } = useApp.getState()
   if (!hasAiAccess(ai)) return useUi.getState().openSettings(aiSettingsTab(ai))
-  const { id } = message
+  const { id, subject = '', hasListUnsubscribe = false } = message
   const earlier = useTranslations.getState().byMail.get(id)
   const same = earlier?.language === language ? earlier : undefined
   if (same && same.status !== 'failed') return showTranslation(id)
@@ -63,7 +65,7 @@ export async function translateMessage(
   const parts = same?.total === chunks.length ? same.parts : []
   store(id, { language, parts, total: chunks.length, status: 'translating', truncated, run })
   showTranslation(id)
-  await translateChunks(id, run, chunks.slice(parts.length), language)
+  await translateChunks(id, run, chunks.slice(parts.length), language, findCodes({ subject, text, hasListUnsubscribe }))
 }
 
 /** Hides the translation; it stays at hand. */
@@ -87,11 +89,12 @@ async function translateChunks(
   mailId: string,
   run: number,
   chunks: readonly string[],
-  language: TargetLanguage
+  language: TargetLanguage,
+  codes: readonly string[]
 ): Promise<void> {
   try {
     for (const chunk of chunks) {
-      const { text } = await getBridge().ai.translate({ text: chunk, language })
+      const text = await askWithout(codes, chunk, (safe) => getBridge().ai.translate({ text: safe, language }))
       if (!update(mailId, run, ({ parts }) => ({ parts: [...parts, text] }))) return
     }
     update(mailId, run, () => ({ status: 'done' }))

@@ -1,7 +1,7 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { useApp } from '../state/app.ts'
-import { provideDemoBridge } from '../state/bridge.ts'
+import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { readerSelection, useReaderSelection } from './selection-edits.ts'
 
@@ -32,4 +32,16 @@ test('without AI the settings open instead', async () => {
   await readerSelection.start({ text: 'x' }, { action: 'polish' })
   expect(edit()).toBeNull()
   expect(useUi.getState().settings.open).toBe(true)
+})
+
+test.each([
+  ['483920', 'Your login code is 483920.', '⟦S1⟧'],
+  ['is hunter22 now', 'Your password is hunter22 now.', 'is ⟦S1⟧ now'],
+  ['4111 1111', 'Card 4111 1111 1111 1111 was charged.', '⟦S1⟧'],
+  ['login', 'Your login code is 483920.', 'login']
+])('%s, selected in “%s”, goes out as %s', async (text, context, sent) => {
+  const explain = vi.spyOn(getBridge().ai, 'explain')
+  await readerSelection.start({ text, context }, { action: 'explain', language: 'French' })
+  expect(explain.mock.lastCall?.[0].text).toBe(sent)
+  expect(edit()).toMatchObject({ result: `[Explained in French] ${text}` })
 })

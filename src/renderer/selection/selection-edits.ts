@@ -8,6 +8,7 @@ import {
 } from '../../shared/ai-limits.ts'
 import { aiSettingsTab, hasAiAccess } from '../insights/ai-access.ts'
 import { handleAiQuotaError } from '../insights/ai-quota.ts'
+import { askWithout, secretsAround } from '../insights/keep-secrets.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -79,7 +80,10 @@ export function selectionEdits<Source extends SelectionSource>(
     }
     store.setState({ edit: { ...edit, status: 'running' } })
     try {
-      settle({ status: 'done', result: (await ask(request, text, source.context)).text })
+      const { context } = source
+      const known = context === undefined ? [] : secretsAround(text, context)
+      const result = await askWithout(known, text, (safe) => ask(request, safe, context))
+      settle({ status: 'done', result })
     } catch (error) {
       console.error('[pelliwick] selection AI failed', error)
       settle({ status: 'failed', error: errorMessage(error, 'The AI request failed.') })

@@ -45,7 +45,8 @@ export function secretsIn(text: string): readonly string[] {
 
 /** Hides secrets behind numbered tokens and puts them back: for answers that the user keeps. */
 export interface Placeholders {
-  hide(text: string): string
+  /** `known` are secrets that the text alone doesn't give away. */
+  hide(text: string, known?: readonly string[]): string
   restore(answer: string): string
 }
 
@@ -57,12 +58,12 @@ const MARK_OR_WORDS = /\0\d+\0|[^\0]+/g
 export function placeholders(): Placeholders {
   const hidden: string[] = []
   return {
-    hide(text) {
+    hide(text, known = []) {
       // Passes find secrets out of order, so tokens get their numbers afterwards.
       const found: string[] = []
       const unmark = (marked: string) => marked.replace(TEMPORARY_MARK, (_, index) => found[Number(index)] ?? '')
       const mark = (value: string) => `\0${found.push(unmark(value)) - 1}\0`
-      const codes = findCodes({ subject: '', text, hasListUnsubscribe: true })
+      const codes = [...known, ...findCodes({ subject: '', text, hasListUnsubscribe: true })]
       return (
         replaceSecrets(text.replaceAll('\0', ''), (_, value) => mark(value))
           .replace(MARK_OR_WORDS, (piece) => (piece.startsWith('\0') ? piece : hideCodes(piece, codes, mark)))

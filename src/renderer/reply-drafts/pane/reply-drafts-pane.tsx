@@ -8,7 +8,7 @@ import { pillTinted } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useNow } from '../../state/clock.ts'
 import { checkInboxNow } from '../check-inbox.ts'
-import { ReplyCard } from './reply-card.tsx'
+import { QUEUE_PLACE, ReplyCard } from './reply-card.tsx'
 import { ReplySettings } from './reply-settings-card.tsx'
 import { replySyncLine } from './sync-line.ts'
 
@@ -59,7 +59,9 @@ function WaitingReplies({ settings }: { readonly settings: ReplyDraftSettings | 
   return (
     <section aria-label="Replies waiting" className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
-        <h2 className={`shrink-0 ${HEADING}`}>Waiting for you</h2>
+        <h2 tabIndex={-1} data-place={QUEUE_PLACE} className={`shrink-0 outline-hidden ${HEADING}`}>
+          Waiting for you
+        </h2>
         {queue && queue.length > 0 && <span className="text-muted tabular-nums">{queue.length}</span>}
         {checking && (
           <span className="ml-auto flex min-w-0 items-center gap-1.5 text-muted text-sm">
