@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Locator } from 'playwright-core'
-import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { type Launched, launch, waitFor } from './desktop.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { answerAllTasks, type Opinions } from './servers/all-tasks.ts'
@@ -20,6 +20,9 @@ const WORK = `work.${process.pid}@mail.test`
 const CLUB = `club.${process.pid}@mail.test`
 const PATIENTLY = { timeout: 30_000 }
 const DAY_MS = 86_400_000
+
+// Each step is long, and the last one holds a whole start.
+vi.setConfig({ testTimeout: 180_000, hookTimeout: 180_000 })
 
 let program: Launched
 let smtp: Smtp
@@ -59,7 +62,7 @@ beforeAll(async () => {
   await program.page.reload()
   for (const subject of ['Garden plans', 'Lisbon hotel', 'Lisbon regatta']) await row(`In short: ${subject}`).waitFor()
   await button(/^Show sidebar/).click()
-}, 120_000)
+})
 afterAll(async () => {
   await program.close()
   await Promise.all([smtp.stop(), service.stop(), calendars.stop()])
