@@ -24,7 +24,11 @@ export async function judgeAccount(
     users.map(async (user) => {
       // Sooner than waiting out the minute.
       if (service.hasLimited) await user.program.quit()
-      await user.program.user?.patiently(() => user.signIn())
+      const window = user.program.user
+      await window?.patiently(async () => {
+        await window.goBack()
+        await user.signIn()
+      })
     })
   )
 

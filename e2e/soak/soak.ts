@@ -104,6 +104,7 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
           return desk.do(step)
         },
         async laptop(step) {
+          await second.user?.goBack()
           await second.user?.refresh()
           return laptop.do(step).finally(() => laptop.sync())
         },
@@ -115,6 +116,7 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     log(`After ${turns} turns everyone rests.`)
     relay.open()
     if (!program.user) await program.kill()
+    await program.user?.closeDialogs()
     while (await writer.sendOpenDraft(program)) log('      user   sends an open draft')
     if (!second.user) await second.kill()
     faults.push(...(await judgeAccount(service, [desk, laptop], around.deeds)))
