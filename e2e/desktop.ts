@@ -14,9 +14,6 @@ const root = resolve(import.meta.dirname, '..')
 /** A page that hangs is given up only after some fifteen seconds. */
 const NEW_PAGE_TIMEOUT_MS = 45_000
 
-/** A loaded machine may need so long until the window is there. */
-const START_TIMEOUT_MS = 45_000
-
 /** What the program asked of the system. */
 export type SystemEvent =
   | { readonly type: 'copied'; readonly text: string }
@@ -124,10 +121,10 @@ export async function launch({
         if (!running()) throw new Error(`The program ended at once:\n${log}`)
         return readPort(portFile)
       },
-      START_TIMEOUT_MS
+      NEW_PAGE_TIMEOUT_MS
     )
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const page = await waitFor('the page', () => findPage(browser))
+    const page = await waitFor('the page', () => findPage(browser), NEW_PAGE_TIMEOUT_MS)
     await page.waitForLoadState()
     if (env.PELLIWICK_API_URL && !newUser) await declineAiAccount(page)
     let current = page

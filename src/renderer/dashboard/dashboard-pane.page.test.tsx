@@ -15,6 +15,7 @@ import { db } from '../store/database.ts'
 import { LiveRows, withoutConversations } from '../store/live-rows.ts'
 import { putMessages } from '../store/messages.ts'
 import { saveInsight } from '../store/save-insight.ts'
+import type { SyncState } from '../store/sync-state.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { until } from '../testing/until.ts'
@@ -72,6 +73,10 @@ test('the figures follow mail, summaries, folder roles and the range, and nothin
     .toHaveTextContent('1 received, 1 AI summarized, 0 sent')
 
   await db.messages.bulkDelete([recent.id, old.id])
+  // That is said only of a mailbox that has been synced.
+  await shows(/^0 Emails received/)
+  expect(document.body.textContent).not.toMatch(/caught up/i)
+  await db.syncStates.put({ accountId: 'account', folder: 'INBOX', lastSyncAt: Date.now() } as SyncState)
   await expect.element(page.getByText('All caught up')).toBeVisible()
   for (const read of reads) expect(read).not.toHaveBeenCalled()
 })

@@ -95,7 +95,9 @@ function EmptyQueue({ enabled }: { readonly enabled: boolean }) {
 
 function SyncLine() {
   const status = useReplyDrafts(({ sync }) => sync)
-  const line = replySyncLine(status, useNow())
+  const hasService = useApp(({ hasAiService }) => hasAiService)
+  const now = useNow()
+  const line = hasService ? replySyncLine(status, now) : undefined
   return line && <p className={`px-1 text-sm ${line.error ? 'text-danger' : 'text-muted'}`}>{line.text}</p>
 }
 
