@@ -8,8 +8,8 @@ import { makeMail } from './mail.ts'
 /** Quicker than any real model, so that more summaries come in than a user will ever see. */
 const MS_FOR_A_SUMMARY = 400
 const MAILS_AT_ONCE = 50
-/** How long a sync may take before more mail is sent after it. */
-const SYNC_MS = 3000
+/** A program that has asked for no summary for so long has no mail left. */
+const IDLE_MS = 800
 /** Beyond the numbers of every mailbox. */
 const FIRST_NUMBER = 10_000_000
 const LONG_AGO = Date.UTC(2010, 0)
@@ -31,12 +31,18 @@ export async function withSummaries(
   const provider = await startAiProvider()
   const model: BenchedModel = { chat: () => '', discover: () => '' }
   let written = 0
-  let busyUntil = 0
+  let lastAsked = 0
+  /** Of the mail that was sent last. A page that starts anew has forgotten what waited. */
+  let unasked = 0
+  page.on('load', () => {
+    unasked = 0
+  })
   provider.model.answer = async (call) => {
     provider.model.calls.length = 0
     if (call.body.stream) return model.chat(call)
     if (call.user.startsWith('{')) return model.discover(call)
-    busyUntil = Date.now() + 2 * MS_FOR_A_SUMMARY
+    lastAsked = Date.now()
+    unasked--
     await pause(MS_FOR_A_SUMMARY)
     written++
     // Rows show it in place of the subject, by which they are found.
@@ -47,8 +53,8 @@ export async function withSummaries(
 
   let number = FIRST_NUMBER
   const supply = setInterval(() => {
-    if (Date.now() < busyUntil) return
-    busyUntil = Date.now() + SYNC_MS
+    if (unasked > 0 || Date.now() < lastAsked + IDLE_MS) return
+    unasked = MAILS_AT_ONCE
     // At the list's far end, where they push away no row that is about to be clicked.
     for (let mail = 0; mail < MAILS_AT_ONCE; mail++) deliver(makeMail(number++, LONG_AGO + number))
     desktop.act('resume').catch((error: unknown) => console.error(error))

@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import type { Insight } from '../../bridge/ai.ts'
 import { db } from '../store/database.ts'
+import { slicesOf } from '../store/slices.ts'
 import { stripLinkRefs } from './summary-links.ts'
 
 // A row that scrolls into view must know its summary when it is first drawn, or it would show its subject for a
@@ -70,8 +71,11 @@ async function readAll(): Promise<void> {
 
 async function reread(mailIds: readonly string[]): Promise<void> {
   try {
-    const insights = await db.insights.bulkGet([...mailIds])
-    for (const [index, id] of mailIds.entries()) keep(id, insights[index])
+    // A rebuild of the labels writes thousands of rows at once.
+    for (const ids of slicesOf(mailIds)) {
+      const insights = await db.insights.bulkGet(ids)
+      for (const [index, id] of ids.entries()) keep(id, insights[index])
+    }
     notify()
   } catch (error) {
     console.error('[live-query]', error)
