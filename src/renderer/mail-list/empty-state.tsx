@@ -1,4 +1,5 @@
 import { Inbox } from 'lucide-react'
+import { EmptyNote } from '../kit/empty-note.tsx'
 import { primaryButton } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
@@ -21,19 +22,14 @@ function emptyMessage({ search, filtered, loading, inFolder }: EmptyListState, n
 
 export function EmptyState(state: EmptyListState) {
   const noAccounts = useApp(({ ready, accounts }) => ready && accounts.length === 0)
+  const add = noAccounts && state.search === '' && (
+    <button type="button" className={primaryButton} onClick={() => useUi.getState().setAddAccountOpen(true)}>
+      Add account
+    </button>
+  )
   return (
-    <div className="flex flex-col items-center gap-3 px-6 pt-24 pb-10 text-center text-muted">
-      <Inbox aria-hidden size={34} strokeWidth={1.4} />
-      <p>{emptyMessage(state, noAccounts)}</p>
-      {noAccounts && state.search === '' && (
-        <button
-          type="button"
-          className={`mt-2 ${primaryButton}`}
-          onClick={() => useUi.getState().setAddAccountOpen(true)}
-        >
-          Add account
-        </button>
-      )}
-    </div>
+    <EmptyNote icon={Inbox} action={add} className="pt-24 pb-10">
+      {emptyMessage(state, noAccounts)}
+    </EmptyNote>
   )
 }
