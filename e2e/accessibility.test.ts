@@ -84,7 +84,7 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
       see('Translate to English')
     ),
     press('Translate to another language'),
-    inTurn(keys('Escape'), press('Explain'), (page) => button(page, 'Try again').waitFor())
+    inTurn(press('Back', 'Explain'), (page) => button(page, 'Try again').waitFor())
   ],
   'a new message, and writing it with AI': [
     inTurn(press('Compose (C)'), (page) => page.getByRole('combobox', { name: 'To' }).fill('tom')),
@@ -97,7 +97,7 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'the assistant': [
     inTurn(keys('Control+j'), see('about your email')),
     press('Attach an email'),
-    inTurn(keys('Escape'), press('Find unread emails from this week', /^Searched mail/), see(/^Copy$/)),
+    inTurn(keys('Escape'), press('Find unread emails from this week', / · \d+ results/), see(/^Copy$/)),
     press('Conversations'),
     inTurn(keys('Escape'), press('New chat', 'Attach an email')),
     inTurn(
@@ -284,7 +284,7 @@ async function violations(page: Page, theme: Theme): Promise<readonly string[]> 
   // What fades in has no contrast yet. Some of it is moved by the page itself, which no list of animations has.
   await page.waitForFunction(() => {
     const fading = document.querySelectorAll<HTMLElement>('[style*="opacity"]:not([data-radix-focus-guard])')
-    return Array.from(fading).every(({ style }) => style.opacity === '1')
+    return Array.from(fading).every(({ style, textContent }) => style.opacity === '1' || textContent === '')
   })
   return page.evaluate(
     async ({ accepted, theme }) => {
@@ -296,8 +296,15 @@ async function violations(page: Page, theme: Theme): Promise<readonly string[]> 
       const results = await axe.run(
         // The window behind a dialog or menu has its own turn.
         { exclude: [['#root > [aria-hidden="true"]']] },
-        // Only colours differ between the themes.
-        { resultTypes: ['violations'], elementRef: true, ...(theme === 'dark' && { runOnly: ['color-contrast'] }) }
+        {
+          resultTypes: ['violations'],
+          elementRef: true,
+          // A mail's frame runs no script and would be waited for in vain; no rule in use needs the style sheets.
+          iframes: false,
+          preload: false,
+          // Only colours differ between the themes.
+          ...(theme === 'dark' && { runOnly: ['color-contrast'] })
+        }
       )
       // A notice may have begun to fade out meanwhile, or have gone.
       const isLeaving = (element?: Element) =>

@@ -128,6 +128,21 @@ test('a stop ends the request, and a cut line can be tried again', async () => {
   expect(await panel().getByText('Half').count()).toBe(0)
 })
 
+test('words selected in a popover are explained beside it, and it stays open', async () => {
+  const { page } = program
+  const search = page.getByRole('textbox', { name: 'Search emails to add' })
+  service.model.answer = () => 'A contract.'
+  await control('Attach an email').click()
+  await search.pressSequentially('lease')
+  await search.press('Shift+Home')
+  await control('Explain').click()
+  // Only what can be seen can be clicked.
+  await page.getByRole('heading', { name: 'Explanation' }).click({ position: { x: 1, y: 1 } })
+  await page.keyboard.press('Escape')
+  await search.press('Escape')
+  await search.waitFor({ state: 'detached' })
+})
+
 test('the chat is there after a kill, and its draft opens with the right people', async () => {
   const { userData } = program.desktop
   await control('Conversations').click()

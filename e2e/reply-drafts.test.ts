@@ -18,9 +18,11 @@ let laptop: Launched
 let smtp: Smtp
 let service: AiServiceServer
 let user: ServiceUser
+/** The mail server has the letter, and says so only after this. */
+let smtpAnswer = Promise.resolve()
 
 beforeAll(async () => {
-  smtp = await startSmtp({ password: dovecot.password, refuse: ['gone@mail.test'] })
+  smtp = await startSmtp({ password: dovecot.password, refuse: ['gone@mail.test'], beforeAnswer: () => smtpAnswer })
   service = await startAiService()
   user = service.addUser(ME)
   const digest = service.model.answer
@@ -101,11 +103,13 @@ test('a new question gets a draft on both computers, a receipt gets none', async
   expect(await laptop.page.getByRole('checkbox', { name: 'Draft replies to new mail' }).isChecked()).toBe(true)
 })
 
-test('it is sent once as it was typed, in its thread, and leaves both queues', async () => {
+test('it is sent once as it was typed, in its thread, even if the other computer hasn’t heard of it', async () => {
   await sendAs('Lunch?', 'At noon.')
   await shown('Reply sent to Ann')
   await expect.poll(synced, PATIENTLY).toContain('"deleted":true')
-  await backOnline(laptop)
+  await card('Lunch?', laptop).getByRole('textbox').fill('At one.')
+  await card('Lunch?', laptop).getByRole('button', { name: 'Send', exact: true }).click()
+  await shown('This reply has been sent or discarded on another device.', laptop)
   for (const program of [desk, laptop]) await shown('No replies waiting', program)
 
   expect(smtp.sent.map(({ to }) => to)).toEqual([['ann@mail.test']])
@@ -152,6 +156,28 @@ test('refused recipients are named, and a reply that reached nobody stays as it 
   await sendAs('Tea?', 'Gladly.')
   await shown('Not delivered to gone@mail.test')
   expect(await card('Coffee?').getByRole('textbox').inputValue()).toBe('Black, please.')
+})
+
+test('a reply that was on its way when the program was killed comes back with a warning', async () => {
+  receive('Wine?')
+  await refresh()
+  await openQueue(desk)
+  const [before, held] = [smtp.sent.length, Promise.withResolvers<void>()]
+  smtpAnswer = held.promise
+  await sendAs('Wine?', 'Red.')
+  await expect.poll(() => smtp.sent.length, PATIENTLY).toBe(before + 1)
+  await desk.desktop.kill()
+  held.resolve()
+  desk = await launch({ env: service.env, userData: desk.desktop.userData })
+  await desk.page.getByRole('textbox', { name: 'Message body' }).getByText('Red.').waitFor()
+  await openQueue(desk)
+  await shown('This reply may have left already.')
+  expect(await card('Wine?').getByRole('button', { name: 'Send', exact: true }).isDisabled()).toBe(true)
+  await button('Discard draft').click()
+  await card('Wine?').getByRole('button', { name: 'Discard' }).click()
+  await desk.page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click()
+  await shown('Reply discarded')
+  expect(smtp.sent).toHaveLength(before + 1)
 })
 
 test('the user reads why nothing is drafted or synced, and loses nothing', async () => {

@@ -28,7 +28,11 @@ async function whileSending(dovecot: Dovecot = inject('dovecot')) {
     for (const relay of [outgoing, incoming]) relay.stop()
     await smtp.stop()
   })
-  deliver(dovecot, me, `From: "Lee, Ann" <ann@mail.test>\r\nTo: ${me}\r\nSubject: Lunch?\r\n\r\nShall we?`)
+  deliver(
+    dovecot,
+    me,
+    `From: "Lee, Ann" <ann@mail.test>\r\nTo: ${me}\r\nMessage-ID: <lunch@mail.test>\r\nSubject: Lunch?\r\n\r\nShall we?`
+  )
   program = await launch()
   const { page, desktop } = program
   await page.evaluate((input) => pelliwick?.accounts.add(input), {
@@ -106,6 +110,17 @@ test('with a silent incoming server the mail is sent, and the next start files t
   await desktop.kill()
   await restart()
   await expect.poll(() => filesIn('.Sent')).toHaveLength(1)
+})
+
+test('a mail that was archived while its answer was on the way is marked in the archive', async () => {
+  const { answer, page, filesIn } = await whileSending()
+  await page
+    .getByRole('button', { name: /^Archive/ })
+    .last()
+    .click()
+  await expect.poll(() => filesIn('.Archive'), { timeout: 20_000 }).toHaveLength(1)
+  answer.resolve()
+  await expect.poll(() => filesIn('.Archive')).toEqual([expect.stringMatching(/:2,.*R/)])
 })
 
 test('a full mailbox is told', async () => {

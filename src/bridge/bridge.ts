@@ -77,6 +77,7 @@ export function createBridge(transport: Transport, os: string) {
       fetchInlineContent: request(IPC.mailInlineContent),
       cancelInlineContent: request(IPC.mailCancelInlineContent),
       setFlags: request(IPC.mailSetFlags),
+      markAnswered: request(IPC.mailMarkAnswered),
       move: request(IPC.mailMove),
       send: request(IPC.mailSend),
       noteSending: request(IPC.mailNoteSending),

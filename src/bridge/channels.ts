@@ -40,6 +40,7 @@ export const IPC = {
   mailInlineContent: 'mail:inline-content',
   mailCancelInlineContent: 'mail:cancel-inline-content',
   mailSetFlags: 'mail:set-flags',
+  mailMarkAnswered: 'mail:mark-answered',
   mailMove: 'mail:move',
   mailSend: 'mail:send',
   mailNoteSending: 'mail:note-sending',

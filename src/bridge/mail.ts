@@ -160,6 +160,8 @@ export interface MoveRequest {
   readonly target: MoveTarget
   /** Under which the UIDs were read; refused when the folder has been numbered anew since. */
   readonly uidValidity?: number
+  /** An earlier page may have asked for this move already, and the server may have made half of it. */
+  readonly resumed?: true
 }
 
 export interface OutgoingAttachment {
@@ -228,6 +230,8 @@ export interface MailRequests {
     change: FlagChange,
     uidValidity?: number
   ) => void
+  /** For mail whose place the page doesn't know. That the account no longer has it is no failure. */
+  'mail:mark-answered': (accountId: string, messageId: string) => void
   'mail:move': (request: MoveRequest) => void
   'mail:send': (request: SendRequest) => SendResult
   /** The program doesn't end between a draft's `begun` and its end. */

@@ -1,7 +1,7 @@
 const PAUSE_MS = 15 * 60_000
 
 /**
- * The passwords or grants that were refused a short while ago. They aren't tried again: after a few failed
+ * The passwords, tokens or grants that were refused a short while ago. They aren't tried again: after a few failed
  * sign-ins, servers shut out the address that they came from, with everyone behind it.
  */
 export class Refusals {

@@ -1,5 +1,5 @@
 import { ImapFlow } from 'imapflow'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, inject, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, inject, onTestFinished, test, vi } from 'vitest'
 import { type Dovecot, deliver, startDovecot } from '../../../e2e/servers/dovecot.ts'
 import { type MailBackEnd, startMailBackEnd, testAccount } from '../../../e2e/servers/mailbox.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -230,6 +230,48 @@ describe('a server of its own kind', () => {
     const inFolder = async (folder: string) => (await backEnd.request('mail:sync', { accountId: id, folder })).messages
     expect(await inFolder('INBOX')).toHaveLength(0)
     expect(await inFolder('Archive')).toHaveLength(1)
+  })
+
+  test('a connection lost before the copy is confirmed leaves one copy', async () => {
+    const { id, username } = open(bare)
+    deliver(bare, username, mail('one'))
+    const { messageCopy } = ImapFlow.prototype
+    vi.spyOn(ImapFlow.prototype, 'messageCopy').mockImplementationOnce(async function (this: ImapFlow, ...args) {
+      await messageCopy.apply(this, args)
+      this.close()
+      return false
+    })
+    await backEnd.request('mail:move', { accountId: id, folder: 'INBOX', uids: [1], target: 'archive' })
+    expect((await backEnd.request('mail:sync', { accountId: id, folder: 'Archive' })).messages).toHaveLength(1)
+  })
+
+  test('a resumed move copies what is missing, whatever else bears its Message-ID', async () => {
+    const { id, username } = open(bare)
+    for (const source of [mail('one'), 'Subject: no id\r\n\r\nHi', mail('scan'), mail('scan', 'Another page')]) {
+      deliver(bare, username, source)
+    }
+    const move = { accountId: id, folder: 'INBOX', target: 'archive' } as const
+    vi.spyOn(ImapFlow.prototype, 'messageDelete').mockResolvedValueOnce(false)
+    await expect(backEnd.request('mail:move', { ...move, uids: [1, 2, 3] })).rejects.toThrow('did not move')
+
+    await backEnd.request('mail:move', { ...move, uids: [1, 2, 3, 4], resumed: true })
+    const inFolder = async (folder: string) => (await backEnd.request('mail:sync', { accountId: id, folder })).messages
+    expect(await inFolder('INBOX')).toEqual([])
+    expect((await inFolder('Archive')).map(({ subject }) => subject)).toEqual(['one', 'no id', 'scan', 'scan'])
+  })
+
+  test('a resumed move takes nothing in a view of all mail for a copy', async () => {
+    const all = await startDovecot({
+      settings: `${BARE.replace('LITERAL+', 'LITERAL+ SPECIAL-USE')}\nnamespace inbox {\n mailbox Everything {\n auto = create\n special_use = \\All\n}\n}`
+    })
+    onTestFinished(all.stop)
+    const { id, username } = open(all)
+    deliver(all, username, mail('one'))
+    const move = { accountId: id, folder: 'INBOX', uids: [1], target: { path: 'Everything' } }
+    vi.spyOn(ImapFlow.prototype, 'messageDelete').mockResolvedValueOnce(false)
+    await expect(backEnd.request('mail:move', move)).rejects.toThrow('did not move')
+    await backEnd.request('mail:move', { ...move, resumed: true })
+    expect((await backEnd.request('mail:sync', { accountId: id, folder: 'Everything' })).messages).toHaveLength(2)
   })
 
   test('a full target without MOVE: what could not be copied is not deleted', async () => {

@@ -12,6 +12,7 @@ import {
   flagChangeSchema,
   folderSchema,
   gmailMessageIdsSchema,
+  messageIdSchema,
   moveRequestSchema,
   syncRequestSchema,
   uidsSchema,
@@ -75,6 +76,13 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
     }
     if (!usesGmailApi(accounts.get(accountId))) throw new UserFacingError(NEEDS_UIDS_MESSAGE)
     return gmail.setFlags(accountId, folder, messages.gmailMessageIds, change)
+  })
+
+  register(ipc, IPC.mailMarkAnswered, z.tuple([accountIdSchema, messageIdSchema]), async ([accountId, messageId]) => {
+    // Gmail keeps no such flag.
+    if (usesGmailApi(accounts.get(accountId))) return
+    const found = await imap.findMessage(accountId, messageId)
+    if (found) await imap.setFlags(accountId, found.folder, [found.uid], { answered: true }, found.uidValidity)
   })
 
   register(ipc, IPC.mailMove, z.tuple([moveRequestSchema]), ([request]) => {

@@ -113,6 +113,31 @@ test('a Microsoft account reads and sends with its token, and gets a new one in 
   )
 })
 
+test.each(['a quarter of an hour', 'a new sign-in'])('a refused Microsoft token rests until %s', async (end) => {
+  const email = 'bea@outlook.com'
+  identity.user = { email }
+  const { request, services } = start()
+  await request('accounts:oauth-config', { provider: 'outlook', clientId: 'client' })
+  const { id: accountId } = await request('accounts:oauth-connect', { provider: 'outlook' })
+  const look = () => request('mail:list-folders', accountId)
+  identity.revokeAccessTokens()
+  identity.nextTokenAnswers.push(worthless)
+  services.imap.dropConnections()
+  await expect(look()).rejects.toThrow('rejected IMAP authorization')
+
+  // Another try would get a token that works.
+  const renewals = identity.tokenRequests.length
+  await expect(look()).rejects.toThrow('rejected IMAP authorization')
+  expect(identity.tokenRequests).toHaveLength(renewals)
+
+  if (end === 'a new sign-in') await request('accounts:oauth-connect', { provider: 'outlook', accountId })
+  else {
+    vi.setSystemTime(Date.now() + 15 * 60_000)
+    onTestFinished(() => void vi.useRealTimers())
+  }
+  expect(await look()).not.toEqual([])
+})
+
 test('a school is looked for at the page’s request', async () => {
   const { request } = start()
   await expect(request('accounts:school-discover', { schoolId: 'x', email: 'ann' })).rejects.toThrow(

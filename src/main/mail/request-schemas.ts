@@ -134,13 +134,17 @@ export const flagChangeSchema = z.object({
   answered: z.boolean().exactOptional()
 }) satisfies z.ZodType<FlagChange>
 
+/** Never empty: a search for nothing finds any message. */
+export const messageIdSchema = text(MAX_MESSAGE_ID_CHARS).min(1)
+
 export const moveRequestSchema = z.object({
   accountId: accountIdSchema,
   folder: folderSchema,
   uids: uidsSchema,
   gmailMessageIds: gmailMessageIdsSchema.exactOptional(),
   target: z.union([z.enum(['archive', 'trash', 'inbox', 'junk']), z.strictObject({ path: folderSchema })]),
-  uidValidity: uidValiditySchema.exactOptional()
+  uidValidity: uidValiditySchema.exactOptional(),
+  resumed: z.literal(true).exactOptional()
 }) satisfies z.ZodType<MoveRequest>
 
 const outgoingAttachmentSchema = z.object({

@@ -1,6 +1,5 @@
 import type { AgentToolRequest } from '../../bridge/agents.ts'
 import { bridgeAgents } from './agent-state.ts'
-import { runAgentTool } from './tools/run-tool.ts'
 
 /** Answers the agents' lookups until the function that it gives is called. */
 export function serveAgentTools(): () => void {
@@ -8,6 +7,8 @@ export function serveAgentTools(): () => void {
   if (!agents) return () => {}
   const answer = async (request: AgentToolRequest) => {
     try {
+      // The first screen has no use for the tools, nor for the library that checks their arguments.
+      const { runAgentTool } = await import('./tools/run-tool.ts')
       await agents.answer(request.requestId, await runAgentTool(request))
     } catch (error) {
       console.error('[pelliwick] Could not answer an agent.', error)

@@ -4,11 +4,8 @@ import { SubscriptionPromptDialog } from '../ai-account/billing/subscription-pro
 import { MailboxSignInPrompt } from '../ai-account/sign-in/mailbox-sign-in-prompt.tsx'
 import { AiSignInDialog } from '../ai-account/sign-in/sign-in-dialog.tsx'
 import { useWelcome } from '../ai-account/sign-in/welcome.ts'
-
 import { AssistantPanel } from '../assistant/assistant-panel.tsx'
-
 import { TodoPane } from '../calendar/todo-pane.tsx'
-
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { DashboardPane } from '../dashboard/dashboard-pane.tsx'
 import { ConfirmDialog } from '../kit/confirm.tsx'

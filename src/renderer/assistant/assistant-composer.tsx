@@ -1,6 +1,6 @@
 import { ArrowUp, Square } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
-import { canUseAi, hasAiAccess } from '../insights/ai-access.ts'
+import { canUseAi, hasAiAccess, wayToAi } from '../insights/ai-access.ts'
 import { FOCUS_RING, pillPrimary } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import { offerAi, sendMessage, stopAssistant } from './ask.ts'
@@ -59,15 +59,14 @@ function MessageBox() {
 
 function Unavailable() {
   const signedIn = useApp(({ ai }) => hasAiAccess(ai))
+  const { text, action } = signedIn
+    ? { text: 'You have used this month’s Pelliwick AI quota.', action: 'Upgrade plan' }
+    : wayToAi('Sign in to Pelliwick AI to chat about your email.')
   return (
     <div className={`${BOX} items-center gap-3 pl-5`}>
-      <p className="flex-1 text-ink-secondary">
-        {signedIn
-          ? 'You have used this month’s Pelliwick AI quota.'
-          : 'Sign in to Pelliwick AI to chat about your email.'}
-      </p>
+      <p className="flex-1 text-ink-secondary">{text}</p>
       <button type="button" className={pillPrimary} onClick={offerAi}>
-        {signedIn ? 'Upgrade plan' : 'Sign in'}
+        {action}
       </button>
     </div>
   )

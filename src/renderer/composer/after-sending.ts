@@ -41,10 +41,20 @@ export async function followUpSending(draft: ComposeDraft): Promise<void> {
   const { mode, sourceMailId, inReplyTo } = draft
   try {
     const answered = mode === 'reply' ? await findAnsweredMail(db, sourceMailId, inReplyTo) : undefined
-    await Promise.all([answered && markAnswered(answered), endWaitingReply(draft, answered)])
+    await Promise.all([mode === 'reply' && markOriginal(draft, answered), endWaitingReply(draft, answered)])
   } catch (error) {
     logFailure(error)
   }
+}
+
+/** A mail that a move has taken away may have a new number already, in a folder that isn't stored here. */
+async function markOriginal(draft: ComposeDraft, answered: MessageRow | undefined): Promise<void> {
+  const { sourceMailId, inReplyTo } = draft
+  const source = useApp.getState().accounts.find(({ id }) => sourceMailId?.startsWith(`${id}:`))
+  const accountId = source?.id ?? answered?.accountId ?? draft.accountId
+  const inPlace = answered?.accountId === accountId && (await db.messages.get(answered.id)) !== undefined
+  if (answered) await markAnswered(answered)
+  if (!inPlace && inReplyTo) await getBridge().mail.markAnswered(accountId, inReplyTo)
 }
 
 /** A mail that has been answered needs none of the replies that wait for it. */

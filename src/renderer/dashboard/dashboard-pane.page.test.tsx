@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import '../kit/theme.css'
 import type { Insight, SmartLabel } from '../../bridge/ai.ts'
@@ -12,8 +12,10 @@ import { inboxRows } from '../mailbox/view-rows.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
+import { LiveRows, withoutConversations } from '../store/live-rows.ts'
 import { putMessages } from '../store/messages.ts'
 import { saveInsight } from '../store/save-insight.ts'
+import type { SyncState } from '../store/sync-state.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { until } from '../testing/until.ts'
@@ -71,6 +73,10 @@ test('the figures follow mail, summaries, folder roles and the range, and nothin
     .toHaveTextContent('1 received, 1 AI summarized, 0 sent')
 
   await db.messages.bulkDelete([recent.id, old.id])
+  // That is said only of a mailbox that has been synced.
+  await shows(/^0 Emails received/)
+  expect(document.body.textContent).not.toMatch(/caught up/i)
+  await db.syncStates.put({ accountId: 'account', folder: 'INBOX', lastSyncAt: Date.now() } as SyncState)
   await expect.element(page.getByText('All caught up')).toBeVisible()
   for (const read of reads) expect(read).not.toHaveBeenCalled()
 })
@@ -87,6 +93,18 @@ test('what changes just before or while the mail is read is counted as it is now
     .toEqual([recent.id, makeMessage({ uid: 4 }).id])
   follower.stop()
   close()
+})
+
+test('mail that the list has let go of for a move that then fails is counted', async () => {
+  onTestFinished(inboxRows.subscribe(() => {}))
+  await until(() => inboxRows.getSnapshot()?.complete)
+  const move = Promise.withResolvers<void>()
+  const moving = withoutConversations([recent, old], () => move.promise)
+  root.render(<DashboardPane fill />)
+  await shows(/Emails received/)
+  move.reject(new Error('The disk is full.'))
+  await expect(moving).rejects.toThrow()
+  await shows(/^3 Emails received/)
 })
 
 test('each card leads to its place', async () => {
@@ -123,9 +141,14 @@ test('without a mailbox it asks for one', async () => {
   expect(useUi.getState().settings).toEqual({ open: true, tab: 'accounts' })
 })
 
-test.for(['todos', 'messages'] as const)('%s that can’t be read are a failure, not an endless wait', async (table) => {
+test.for([
+  ['to-dos', () => vi.spyOn(db.todos, 'toArray')],
+  ['folders', () => vi.spyOn(db.messages, 'where')],
+  ['rows of the inbox alone', () => vi.spyOn(LiveRows.prototype as unknown as { pages(): unknown }, 'pages')]
+] as const)('%s that can’t be read are a failure, not an endless wait', async ([, read]) => {
+  await until(() => inboxRows.getSnapshot() === undefined)
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(db[table], table === 'todos' ? 'toArray' : 'where').mockImplementation(() => {
+  read().mockImplementation(() => {
     throw new Error('The disk is gone.')
   })
   root.render(

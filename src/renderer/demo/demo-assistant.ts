@@ -2,6 +2,7 @@ import type { AssistantEvent, AssistantMail, AssistantRequest, ToolCall } from '
 import type { Bridge } from '../../bridge/bridge.ts'
 import { formatAddress } from '../kit/people.ts'
 import { replySubject } from '../store/subjects.ts'
+import { firstWord } from './people.ts'
 import { createDemoStreams } from './stream-words.ts'
 
 const DEMO_LOOKUP_DELAY_MS = 350
@@ -48,14 +49,26 @@ function demoAssistantReply({ turns, allowTools, userName }: AssistantRequest): 
 }
 
 function searchCall(question: string, mail: AssistantMail | undefined): ToolCall {
-  const named = /\bfrom\s+([\w.@-]+)/i.exec(question)?.[1]
-  const words = question
+  // Two of the panel's own suggestions ask for these, and not for a sender called "this".
+  const unread = /\bunread\b/i.test(question)
+  const attached = /\battachments?\b/i.test(question)
+  const rest = question.replace(/\b(?:unread|attachments?|this week)\b/gi, '')
+  const named = /\bfrom\s+([\w.@-]+)/i.exec(rest)?.[1]
+  const words = rest
     .toLowerCase()
     .split(/[^\p{L}\p{N}-]+/u)
     .filter((word) => word !== '' && !FILLER.has(word) && word !== named?.toLowerCase())
   const query = words.slice(0, MAX_QUERY_WORDS).join(' ')
-  const from = named ?? (query === '' ? mail?.from.email : undefined)
-  return { name: 'search_mail', arguments: { ...(query && { query }), ...(from && { from }) } }
+  const from = named ?? (query === '' && rest === question ? mail?.from.email : undefined)
+  return {
+    name: 'search_mail',
+    arguments: {
+      ...(query && { query }),
+      ...(from && { from }),
+      ...(unread && { unread }),
+      ...(attached && { has_attachment: true })
+    }
+  }
 }
 
 function describeResults(result: string): string {
@@ -90,8 +103,4 @@ function draftFor({ subject, from, ref }: AssistantMail, question: string, userN
     firstWord(userName),
     '</draft>'
   ].join('\n')
-}
-
-function firstWord(name: string): string {
-  return name.trim().split(/\s/, 1)[0] ?? ''
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { AssistantEvent, AssistantRequest } from '../../bridge/ai.ts'
 import { categorize } from '../../shared/categorize.ts'
 import { createDemoBridge } from './demo-bridge.ts'
 import { DEMO_COLLEAGUE, DEMO_ORGANIZER, DEMO_USER } from './people.ts'
@@ -58,4 +59,16 @@ test('discovery finds the default labels that two mails carry, or those of a sin
   const inbox = seeds.filter(({ folder }) => folder === 'INBOX')
   expect(await discover(inbox)).toEqual(['ai-news', 'finance', 'travel', 'updates'])
   expect(await discover(inbox.filter(({ uid }) => uid === 101))).toEqual(['work'])
+})
+
+test.each([
+  ['Find unread emails from this week', { unread: true }],
+  ['Find emails with attachments', { has_attachment: true }],
+  ['Find the lamp test from Tomas', { query: 'lamp test', from: 'Tomas' }]
+])('the assistant makes a fitting search of “%s”', async (text, expected) => {
+  const { ai } = createDemoBridge()
+  const event = new Promise<AssistantEvent>((resolve) => ai.onAssistantEvent(resolve))
+  const turns: AssistantRequest['turns'] = [{ role: 'user', text, mails: [] }]
+  await ai.startAssistant({ requestId: 'ask', turns, allowTools: true } as AssistantRequest)
+  expect(await event).toHaveProperty('call', { name: 'search_mail', arguments: expected })
 })

@@ -1,5 +1,5 @@
 import { addDays, format, set, startOfWeek } from 'date-fns'
-import { DEMO_HOST, DEMO_ORGANIZER } from './people.ts'
+import { DEMO_HOST, DEMO_ORGANIZER, firstWord } from './people.ts'
 
 /** A team's calendar for the week that holds `now`, at whatever clock the user lives by. */
 export function demoCalendarIcs(now: number): string {
@@ -40,7 +40,7 @@ export function demoCalendarIcs(now: number): string {
       'lunch',
       `DTSTART:${localTime(4, 12, 30)}`,
       `DTEND:${localTime(4, 13, 30)}`,
-      `SUMMARY:Lunch with ${DEMO_ORGANIZER.name.split(' ')[0]}`
+      `SUMMARY:Lunch with ${firstWord(DEMO_ORGANIZER.name)}`
     ),
     ...event(
       'offsite',

@@ -73,7 +73,7 @@ function cannedDigests(invitation: CalendarInvite | undefined, now: number): Rea
       labels: ['updates'],
       summary: [
         'Pelliwick puts the gist of each new mail on top, with a to-do where one is needed.',
-        'Mara can press Reply to have an answer drafted, or Ask to talk about the inbox.'
+        'Mara can try “write with AI” in a reply, and “Ask Pelliwick AI” to talk about the inbox.'
       ],
       todo: { title: 'Try drafting a reply with the AI', priority: 'low', dueAt: null }
     },

@@ -1,7 +1,7 @@
 import type { DraftEvent, DraftRequest } from '../../bridge/ai.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import { firstName } from '../kit/people.ts'
-import { DEMO_ORGANIZER, DEMO_USER } from './people.ts'
+import { DEMO_ORGANIZER, DEMO_USER, firstWord } from './people.ts'
 import { createDemoStreams } from './stream-words.ts'
 
 const DEMO_REPLY_TO_ORGANIZER = [
@@ -30,8 +30,7 @@ function demoDraft(request: DraftRequest): string {
 function genericDraft(request: DraftRequest): string {
   const { original, style, userName } = request
   const signOff = style === 'formal' || style === 'professional' ? 'Best regards' : 'Best'
-  const [name = ''] = userName.trim().split(/\s/)
-  return `Hi ${original ? firstName(original.from) : 'there'},\n\n${genericBody(request)}\n\n${signOff},\n${name}`
+  return `Hi ${original ? firstName(original.from) : 'there'},\n\n${genericBody(request)}\n\n${signOff},\n${firstWord(userName)}`
 }
 
 function genericBody({ mode, instruction, original, currentDraft }: DraftRequest): string {

@@ -49,6 +49,7 @@ export function createDemoMail(seedTime: number): Bridge['mail'] {
     }),
     cancelInlineContent: async () => {},
     setFlags: async () => {},
+    markAnswered: async () => {},
     move: async () => {},
     send: async ({ to }) => ({
       messageId: `<demo-${Date.now()}@${DEMO_HOST}>`,

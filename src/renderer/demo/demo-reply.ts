@@ -3,7 +3,7 @@ import { categorize } from '../../shared/categorize.ts'
 import { htmlToText } from '../../shared/html-to-text.ts'
 import { firstName } from '../kit/people.ts'
 import { wait } from './demo-member.ts'
-import { DEMO_COLLEAGUE } from './people.ts'
+import { DEMO_COLLEAGUE, firstWord } from './people.ts'
 
 export async function demoDraftReply(request: ReplyDraftRequest): Promise<ReplyDraftResult> {
   await wait()
@@ -39,5 +39,5 @@ function demoReply({ mail, tone, optional, force, userName }: ReplyDraftRequest)
       ? DEMO_REPLY_TO_COLLEAGUE
       : `Thanks for your email about “${subject}”. [your answer]`
   const body = asks ? answer : `Thanks for the update on “${subject}”. I appreciate it.`
-  return { need, reason, draft: `Hi ${sender},\n\n${body}\n\n${SIGN_OFFS[tone]},\n${userName.trim().split(/\s/)[0]}` }
+  return { need, reason, draft: `Hi ${sender},\n\n${body}\n\n${SIGN_OFFS[tone]},\n${firstWord(userName)}` }
 }

@@ -53,3 +53,7 @@ export const DEMO_FOLDERS: readonly MailFolder[] = [
   folder('Projects/Halden'),
   folder('Receipts')
 ]
+
+export function firstWord(name: string): string {
+  return name.trim().split(/\s/, 1)[0] ?? ''
+}

@@ -153,7 +153,7 @@ function seedSpecs(seedTime: number): readonly SeedSpec[] {
       labels: ['updates'],
       html: simple(
         'Hi Mara, welcome. Pelliwick reads each new mail for you and puts the gist on top, with a to-do where one is needed.',
-        'Open a mail and press <strong>Reply</strong> to have an answer drafted, or <strong>Ask</strong> to talk about your inbox.',
+        'Press <strong>Reply</strong> and then <strong>write with AI</strong> to have an answer drafted, or <strong>Ask Pelliwick AI</strong>, at the top right, to talk about your inbox.',
         'Everything here is sample mail, so feel free to archive, star and delete as you like.'
       )
     },

@@ -30,6 +30,13 @@ export function aiSettingsTab(account: AiAccount | null): SettingsTab {
   return hasAiAccess(account) || !useApp.getState().hasAiService ? 'subscription' : 'accounts'
 }
 
+/** What someone without AI is told, and the button beside it. Without a service, nobody is asked to sign in. */
+export function wayToAi(signInText: string): { readonly text: string; readonly action: string } {
+  return useApp.getState().hasAiService
+    ? { text: signInText, action: 'Sign in' }
+    : { text: 'This needs AI. Add your own key in Settings → Subscription.', action: 'Add key' }
+}
+
 /** The welcome screen greets who has no AI yet, until it was dismissed. */
 export function shouldShowOnboarding({
   ready,

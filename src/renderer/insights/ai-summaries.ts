@@ -21,7 +21,7 @@ const listeners = new Set<() => void>()
 let reading: Promise<void> | undefined
 let complete = false
 
-/** The facts of all insights, once `readAll` is through. The map changes in place; subscribers hear of it. */
+/** The facts of all insights, once `readAll` is through, which may fail. The map changes in place; subscribers hear of it. */
 export const insightFacts = { byMailId: facts as ReadonlyMap<string, InsightFacts>, readAll: readOnce, subscribe }
 
 /** The lines that the AI wrote about a mail, as the list shows them. */
@@ -29,7 +29,7 @@ export function useAiSummary(mailId: string): readonly string[] | undefined {
   useEffect(() => {
     // What is on the screen doesn't wait for its turn.
     if (!complete) void reread([mailId])
-    void readOnce()
+    readOnce().catch(() => {})
   }, [mailId])
   return useSyncExternalStore(subscribe, () => summaries.get(mailId))
 }
@@ -42,7 +42,10 @@ function subscribe(listener: () => void): () => void {
 }
 
 function readOnce(): Promise<void> {
-  reading ??= readAll()
+  if (!reading) {
+    reading = readAll()
+    reading.catch((error: unknown) => console.error('[live-query]', error))
+  }
   return reading
 }
 
@@ -52,21 +55,17 @@ async function readAll(): Promise<void> {
     for (const id of deleted) keep(id, undefined)
     if (stored.length > 0) void reread(stored.map(({ id }) => id))
   })
-  try {
-    for (let after: string | undefined = ''; after !== undefined; ) {
-      const insights: readonly Insight[] = await db.insights
-        .where('mailId')
-        .above(after)
-        .limit(INSIGHTS_AT_ONCE)
-        .toArray()
-      for (const insight of insights) keep(insight.mailId, insight)
-      after = insights.at(-1)?.mailId
-    }
-    complete = true
-    notify()
-  } catch (error) {
-    console.error('[live-query]', error)
+  for (let after: string | undefined = ''; after !== undefined; ) {
+    const insights: readonly Insight[] = await db.insights
+      .where('mailId')
+      .above(after)
+      .limit(INSIGHTS_AT_ONCE)
+      .toArray()
+    for (const insight of insights) keep(insight.mailId, insight)
+    after = insights.at(-1)?.mailId
   }
+  complete = true
+  notify()
 }
 
 async function reread(mailIds: readonly string[]): Promise<void> {

@@ -6,7 +6,7 @@ import { resolveSummaryLanguage } from '../state/languages.ts'
 import { db } from '../store/database.ts'
 import { labelsSignature } from '../store/labels.ts'
 import { swapLabels } from '../store/swap-labels.ts'
-import { aiIdentity, canUseAi, hasAiAccess } from './ai-access.ts'
+import { aiIdentity, canUseAi, hasAiAccess, wayToAi } from './ai-access.ts'
 import { sampleMail } from './label-sample.ts'
 
 /** A discovery outlives the settings page that began it. */
@@ -28,7 +28,7 @@ export async function rebuildSmartLabels(): Promise<void> {
 async function discover(): Promise<void> {
   const { ai, prefs } = useApp.getState()
   const accountIds = sortedAccountIds()
-  insist(hasAiAccess(ai), 'Sign in to Pelliwick AI to rebuild labels.')
+  insist(hasAiAccess(ai), wayToAi('Sign in to Pelliwick AI to rebuild labels.').text)
   insist(canUseAi(ai), 'Pelliwick AI is unavailable or your AI quota has been reached.')
   insist(accountIds.length > 0, 'Connect an email account and sync your inbox before rebuilding labels.')
 

@@ -11,7 +11,17 @@ export const PopoverClose = Popover.Close
 export function PopoverContent({ className = '', ...props }: ComponentProps<typeof Popover.Content>) {
   return (
     <Popover.Portal>
-      <Popover.Content sideOffset={6} collisionPadding={8} {...props} className={`${menuPanel} ${className}`} />
+      <Popover.Content
+        sideOffset={6}
+        collisionPadding={8}
+        {...props}
+        data-popover
+        className={`${menuPanel} ${className}`}
+        onFocusOutside={(event) => {
+          // Tab leads into the toolbar for text that is selected here.
+          if (event.target instanceof Element && event.target.closest('[data-selection-ui]')) event.preventDefault()
+        }}
+      />
     </Popover.Portal>
   )
 }

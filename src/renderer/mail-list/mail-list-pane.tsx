@@ -82,12 +82,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
       >
         {startFailure !== null && !rows?.length && <StartFailure message={startFailure} />}
         {startFailure === null && rows?.length === 0 && (
-          <EmptyState
-            search={search}
-            filtered={isFilterActive(filter)}
-            loading={loading}
-            inFolder={view.kind === 'folder' || view.kind === 'mailbox'}
-          />
+          <EmptyState view={view} folders={older} search={search} filtered={isFilterActive(filter)} loading={loading} />
         )}
         {rows && (
           <VirtualMailList

@@ -23,11 +23,14 @@ interface FoldersState {
   readonly lists: FolderLists
   /** The keys of the folders that are being synced. */
   readonly syncing: Readonly<Record<string, true>>
+  /** The keys of the folders whose latest sync has failed. */
+  readonly failed: Readonly<Record<string, true>>
 }
 
 interface FoldersActions {
   setList(accountId: string, list: FolderList): void
   setSyncing(key: string, on: boolean): void
+  setFailed(key: string, on: boolean): void
   /** Forgets the lists of all other accounts. */
   keepAccounts(accountIds: readonly string[]): void
 }
@@ -37,10 +40,13 @@ const NO_FOLDERS: readonly OrderedFolder[] = []
 export const useFolders = create<FoldersState & FoldersActions>()((set) => ({
   lists: {},
   syncing: {},
+  failed: {},
 
   setList: (accountId, list) => set(({ lists }) => ({ lists: { ...lists, [accountId]: list } })),
   setSyncing: (key, on) =>
     set(({ syncing: { [key]: _, ...others } }) => ({ syncing: on ? { ...others, [key]: true } : others })),
+  setFailed: (key, on) =>
+    set(({ failed: { [key]: _, ...others } }) => ({ failed: on ? { ...others, [key]: true } : others })),
   keepAccounts: (accountIds) =>
     set(({ lists }) => ({
       lists: Object.fromEntries(Object.entries(lists).filter(([accountId]) => accountIds.includes(accountId)))

@@ -16,8 +16,10 @@ import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { AttachmentList } from './attachment-list.tsx'
 import { CodeCard } from './code-card.tsx'
+import { InviteCard } from './invite-card.tsx'
 import { MailSummary } from './mail-summary.tsx'
 import { MailTodos } from './mail-todos.tsx'
+import { SummaryLinks } from './summary-card.tsx'
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
@@ -90,6 +92,22 @@ test('a summary is offered for the chosen mail, shows its links, and is kept whe
   await button('Regenerate').click()
   await expect.poll(() => useUi.getState().toasts.at(-1)?.message).toMatch(/so the summary was kept\.$/)
   expect((await db.insights.get(message.id))?.source).toBe('claude')
+})
+
+test('a link that a card takes from the mail tells where it really leads', async () => {
+  const url = 'https://bank.example:login@evil.test/pay'
+  show(<SummaryLinks links={[{ url, label: 'Your bank' }]} />)
+  await expect.element(page.getByRole('link')).toHaveAttribute('title', 'https://evil.test/pay')
+
+  const calendar = { method: 'PUBLISH', title: 'Call', start: 0, end: 1, attendees: [], meetingUrl: url }
+  show(
+    <InviteCard
+      message={makeMessage({
+        calendar: { ...calendar, uid: 'call', allDay: false, sequence: 0, status: 'needs-action' }
+      })}
+    />
+  )
+  await expect.element(button('Join meeting')).toHaveAttribute('title', 'https://evil.test/pay')
 })
 
 test('a suggestion that can’t be saved can be chosen again', async () => {

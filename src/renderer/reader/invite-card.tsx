@@ -8,6 +8,7 @@ import { formatAddress } from '../kit/people.ts'
 import { FOCUS_RING, pillTinted } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
+import { linkTitle } from './body/link-titles.ts'
 import { cardClass } from './card-class.ts'
 import { meetingBrand } from './meeting-brand.ts'
 import { confirmOrganizer, respondToInvite } from './respond-to-invite.ts'
@@ -112,6 +113,7 @@ function JoinButton({ address, children }: { readonly address: string; readonly 
   return (
     <button
       type="button"
+      title={linkTitle(address)}
       onClick={() => void getBridge().system.openExternal(address).catch(toastError)}
       className={`${pillTinted} ml-auto`}
     >

@@ -195,3 +195,11 @@ test('mail that was marked unread before it counted as read stays so until it is
   await keepReading()
   await expect.poll(() => seen(1)).toBe(true)
 })
+
+test('a message that can’t be drawn leaves the others of its conversation in sight', async () => {
+  const logged = vi.spyOn(console, 'error').mockReturnValue()
+  await open([mail(1, { flags: UNREAD, calendar: {} as never }), mail(2, { flags: READ })])
+  await expect.element(page.getByText('This email could not be shown.')).toBeVisible()
+  await expect.poll(openTexts).toEqual(['Text 2'])
+  logged.mockRestore()
+})

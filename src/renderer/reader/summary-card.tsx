@@ -9,6 +9,7 @@ import { hasSummaryLinks, stripLinkRefs, summaryLinks } from '../insights/summar
 import { SparkleIcon } from '../kit/icons.tsx'
 import { FOCUS_RING, linkButton, pillTinted } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
+import { linkTitle } from './body/link-titles.ts'
 import { openLink } from './body/open-link.ts'
 import { SkeletonLines } from './skeleton-lines.tsx'
 import type { SummaryState } from './summary-state.ts'
@@ -133,7 +134,7 @@ export function SummaryLinks({ links, className = '' }: SummaryLinksProps) {
         <a
           key={url}
           href={url}
-          title={url}
+          title={linkTitle(url)}
           onClick={(event) => {
             event.preventDefault()
             openLink(url)

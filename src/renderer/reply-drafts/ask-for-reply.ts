@@ -4,7 +4,7 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import { REPLY_SIGN_IN_MESSAGE } from '../../shared/reply-options.ts'
 import { cutText } from '../../shared/text.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
-import { canUseAi, hasAiAccess } from '../insights/ai-access.ts'
+import { canUseAi, hasAiAccess, wayToAi } from '../insights/ai-access.ts'
 import { handleAiQuotaError } from '../insights/ai-quota.ts'
 import { addressesForAi, mailForAi } from '../insights/mail-for-ai.ts'
 import { loadReplySettings, type ReplyDraftSettings } from '../insights/reply-settings.ts'
@@ -22,7 +22,7 @@ export function whyNot(): string | undefined {
   if (canUseAi(ai)) return undefined
   return hasAiAccess(ai)
     ? 'Your Pelliwick AI quota is used up, so no replies can be drafted right now.'
-    : REPLY_SIGN_IN_MESSAGE
+    : wayToAi(REPLY_SIGN_IN_MESSAGE).text
 }
 
 /** For what the user asked for: if it can't be done, they are told. */

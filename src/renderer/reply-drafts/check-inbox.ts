@@ -1,4 +1,5 @@
 import { UserFacingError } from '../../shared/user-facing-error.ts'
+import { handleAiQuotaError } from '../insights/ai-quota.ts'
 import { useReplyDrafts } from '../insights/reply-status.ts'
 import { useUi } from '../state/ui.ts'
 import { reportReplyProblem } from './ask-for-reply.ts'
@@ -12,10 +13,12 @@ let anotherPassWanted = false
 /** The user's "Check inbox". */
 export async function checkInboxNow(): Promise<void> {
   const { drafted, problem } = await checkInboxForReplies({ manual: true })
-  const { pushToast } = useUi.getState()
+  const { pushToast, view } = useUi.getState()
   if (drafted > 0) pushToast({ message: draftedWords(drafted) })
-  else if (problem !== undefined) reportReplyProblem(new UserFacingError(problem))
-  else pushToast({ message: 'No mail from the last two weeks is waiting for a reply.' })
+  else if (problem === undefined) pushToast({ message: 'No mail from the last two weeks is waiting for a reply.' })
+  // That pane says it itself; a used-up quota still gets its offer.
+  else if (view.kind === 'replies') handleAiQuotaError(new UserFacingError(problem), 'reply')
+  else reportReplyProblem(new UserFacingError(problem))
 }
 
 /** After a sync. Who has started a run tells of it, however many others join. */

@@ -14,6 +14,10 @@ import { findByMessageId } from '../store/messages.ts'
 import { accountOfDraft, type ReplyDraft } from '../store/reply-draft.ts'
 import { canWriteReply, reportReplyProblem, writeReply } from './ask-for-reply.ts'
 import { freeDraft, ifFree, whileBusy } from './reply-holds.ts'
+import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
+
+/** How long Send waits for word from the user's other devices. */
+const LAST_LOOK_MS = 3000
 
 // During every read and question a second click, the composer or another device may take the draft. So each
 // action looks at it once more in the step in which it acts.
@@ -28,12 +32,19 @@ export async function sendReplyDraft(id: string): Promise<boolean> {
   const letter = createQueuedReply(account.id, seen, await findByMessageId(db, account.id, seen.messageId))
   const problem = checkDraft(letter)
   if (problem !== undefined) return refuse(problem)
-  const sent = await whileBusy(id, 'sending', async ({ text }) =>
-    text === seen.text
-      ? sendDraft(letter, { keptByCaller: true })
-      : refuse('This reply has just been changed on another device. Read it before you send it.')
-  )
+  const sent = await whileBusy(id, 'sending', async () => {
+    const latest = await afterLastLook(id)
+    if (!latest) return refuse('This reply has been sent or discarded on another device.')
+    if (latest.text === seen.text) return sendDraft(letter, { keptByCaller: true })
+    return refuse('This reply has just been changed on another device. Read it before you send it.')
+  })
   return sent ?? false
+}
+
+/** The last sync may be minutes old. A service that hangs doesn't hold the mail back. */
+async function afterLastLook(id: string): Promise<ReplyDraft | undefined> {
+  await Promise.race([syncReplyDrafts(), new Promise((resolve) => setTimeout(resolve, LAST_LOOK_MS))])
+  return db.replyDrafts.get(id)
 }
 
 export async function discardReplyDraft(id: string): Promise<void> {

@@ -1,5 +1,5 @@
 const GAP_PX = 10
-const MARGIN_PX = 12
+export const MARGIN_PX = 12
 
 interface Size {
   readonly width: number

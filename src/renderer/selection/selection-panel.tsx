@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { isFocusLost } from '../kit/focus-lost.ts'
-import { fixedArea, placePanel, visibleArea } from './place-panel.ts'
+import { fixedArea, MARGIN_PX, placePanel, visibleArea } from './place-panel.ts'
 import { keepSelection } from './toolbar-parts.tsx'
 
 interface SelectionPanelProps {
@@ -25,6 +25,7 @@ export function SelectionPanel({ ref, source, anchor, container = document.body,
     const selected = anchor()
     const visible = visibleArea(source)
     const area = fixedArea(container)
+    panel.style.maxWidth = `${area.width - 2 * MARGIN_PX}px`
     const shown = {
       top: Math.max(selected.top, visible.top) - area.top,
       bottom: Math.min(selected.bottom, visible.bottom) - area.top,
@@ -57,19 +58,21 @@ export function SelectionPanel({ ref, source, anchor, container = document.body,
   }, [source, ref])
 
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only looks after the selection and the focus.
-    <div
+    <section
+      aria-label="Selection tools"
       ref={ref}
       data-selection-ui
       tabIndex={-1}
-      className="fixed z-50 w-max outline-none"
+      className="fixed z-50 w-max outline-none *:max-w-full"
       onMouseDown={keepSelection}
+      // A popover that holds the selection would take it for a press elsewhere, and close.
+      onPointerDown={(event) => event.stopPropagation()}
       onFocus={() => {
         hasKeyboard.current = true
       }}
     >
       {children}
-    </div>,
+    </section>,
     container
   )
 }

@@ -11,9 +11,15 @@ const MAX_TOASTS = 3
 
 /** The oldest make room, but an error never pushes out a button: the user may be reaching for "Undo". */
 export function withToast(toasts: readonly Toast[], toast: Toast): readonly Toast[] {
-  const mayGo = toast.tone === 'error' ? toasts.filter(({ action }) => !action) : toasts
-  const going = mayGo.slice(0, Math.max(0, toasts.length + 1 - MAX_TOASTS))
-  return [...toasts.filter((each) => !going.includes(each)), toast]
+  const others = toasts.filter((each) => !isSameError(each, toast))
+  const mayGo = toast.tone === 'error' ? others.filter(({ action }) => !action) : others
+  const going = mayGo.slice(0, Math.max(0, others.length + 1 - MAX_TOASTS))
+  return [...others.filter((each) => !going.includes(each)), toast]
+}
+
+/** Without a network everything fails in the same words, and they are read once. */
+function isSameError(shown: Toast, next: Toast): boolean {
+  return shown.tone === 'error' && next.tone === 'error' && shown.message === next.message && !shown.action
 }
 
 /** Whether its button takes back what it tells of. */

@@ -93,6 +93,15 @@ test('errors push out no button, and stand as a fourth notice where all three ha
   expect(shown()).toEqual(['a', 'b', 'c', '2'])
 })
 
+test('an error that comes again takes the place of the first, for a time of its own', () => {
+  ui().pushToast({ message: 'No network.', tone: 'error' })
+  vi.advanceTimersByTime(4000)
+  ui().pushToast({ message: 'No network.', tone: 'error' })
+  expect(ui().toasts).toHaveLength(1)
+  vi.advanceTimersByTime(4000)
+  expect(ui().toasts).toHaveLength(1)
+})
+
 test('settings open where they were, and a width that stays changes nothing', () => {
   ui().openSettings('about', 'x')
   ui().closeSettings()

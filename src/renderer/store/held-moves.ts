@@ -22,6 +22,8 @@ export interface Departure {
   readonly removed: readonly MessageRow[]
   /** The Gmail rows that stayed, with other labels. Only the page that began the move knows them. */
   readonly relabelled: readonly Relabelled[]
+  /** Begun by an earlier page. */
+  readonly resumed?: true
 }
 
 /** They sort by time: of two moves of one Gmail message, the later has to reach the server later. */

@@ -66,6 +66,7 @@ export class LiveRows {
   private readonly leaving = new Map<string, MessageRow>()
   private waiting = false
   private opening = 0
+  private loading: Promise<void> | undefined
 
   constructor(database: PelliwickDB, sources: readonly RowSource[]) {
     this.database = database
@@ -88,6 +89,13 @@ export class LiveRows {
     }
   }
 
+  /** All that is stored, also what was let go of, once it has been read. The set has to be open. */
+  async storedRows(): Promise<readonly ConversationRows[]> {
+    await this.loading
+    if (this.waiting && this.snapshot) this.publish(this.snapshot.complete)
+    return [...(this.snapshot?.conversations ?? []), ...[...this.leaving.values()].map((row) => [row])]
+  }
+
   /** Answers what brings back those that have not been deleted by then. */
   letGo(rows: readonly MessageRow[]): () => void {
     const members = rows.flatMap((row) => this.shown.membersOf(row).filter(({ folder }) => folder === row.folder))
@@ -105,7 +113,8 @@ export class LiveRows {
     this.stopFollowing = this.database.onRowsChanged((changes) => this.follow(changes))
     this.opening++
     const opening = this.opening
-    this.load(opening).catch((error: unknown) => console.error('[live-query]', error))
+    this.loading = this.load(opening)
+    this.loading.catch((error: unknown) => console.error('[live-query]', error))
   }
 
   private close(): void {

@@ -106,7 +106,7 @@ function leavingTheList({ removed, relabelled }: Pick<Departure, 'removed' | 're
 export async function finishHeldMoves(): Promise<void> {
   for (const departure of await unfinishedMoves(db)) {
     trackMoved(departure.removed.map(({ id }) => id))
-    void send(departure)
+    void send({ ...departure, resumed: true })
   }
 }
 
@@ -157,7 +157,7 @@ async function send(departure: Departure): Promise<number> {
  * next start finds the held rows and sends their move again.
  */
 async function sendBatch(batch: ServerBatch, departure: Departure): Promise<number> {
-  const { moveId, target, removed, relabelled } = departure
+  const { moveId, target, removed, relabelled, resumed } = departure
   const { accountId, folder, uidValidity, mails } = batch
   const gmailMessageIds = gmailIdsOf(batch)
   const named =
@@ -165,7 +165,7 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   const identities = new Set(mails.map(serverIdentity))
   const taken = removed.filter((row) => identities.has(serverIdentity(row)))
   try {
-    await getBridge().mail.move({ accountId, folder, ...named, target })
+    await getBridge().mail.move({ accountId, folder, ...named, target, ...(resumed && { resumed }) })
   } catch (error) {
     const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))
     await putBackRefused(moveId, taken, mails, stayed).catch(logStoreFailure)

@@ -1,7 +1,8 @@
-import type { FolderReference } from '../mailbox/folders.ts'
+import { type FolderReference, useFolders } from '../mailbox/folders.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { useUi } from '../state/ui.ts'
+import { folderKey } from '../store/mail-keys.ts'
 import { isAccountRemoved } from './configured-account.ts'
 import { type AccountFailure, FailureMemory, failureNotice } from './sync-failures.ts'
 
@@ -12,11 +13,15 @@ let shown: { readonly toastId: string; readonly failures: readonly AccountFailur
 
 /** Runs a look at a folder and tells the user if it fails, unless that is no news. Never rejects. */
 export async function reportingFailure(folder: FolderReference, look: () => Promise<unknown>): Promise<void> {
+  const { setFailed } = useFolders.getState()
+  const key = folderKey(folder.accountId, folder.folder)
+  setFailed(key, false)
   try {
     await look()
     syncFailures.succeeded(folder)
   } catch (error) {
     if (isAccountRemoved(error)) return
+    setFailed(key, true)
     const email = accountById(useApp.getState().accounts, folder.accountId)?.email ?? 'Account'
     console.error('[sync]', email, error)
     const sentence = errorMessage(error, 'Sync failed.')

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type GmailMailbox, type GmailServer, refusal, startGmail } from '../../../../e2e/servers/gmail.ts'
 import { routeNames } from '../../../../e2e/servers/names.ts'
+import { freePort } from '../../../../e2e/servers/ports.ts'
 import type { SyncResult } from '../../../bridge/mail.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { PROVIDER_PRESETS } from '../../../shared/providers.ts'
@@ -469,4 +470,10 @@ test('a message that is on its way is never called cancelled', async () => {
     return new Promise<Response>(() => {})
   }
   await expect(gmail.send(account, credential(), outgoing)).rejects.toThrow('Google did not confirm')
+})
+
+test('a message that never got onto a line is not said to be out', async () => {
+  const nobody = `https://localhost:${await freePort()}/`
+  const offline = service({ fetch: (_address, request) => fetch(nobody, request) })
+  await expect(offline.send(account, credential(), outgoing)).rejects.toThrow('Could not reach Gmail.')
 })

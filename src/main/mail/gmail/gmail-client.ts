@@ -36,7 +36,7 @@ export interface GmailRequest {
   readonly body?: object | Upload
   /** The largest answer that is read. */
   readonly maxBytes?: number
-  /** A message on its way out: whatever fails from now on, it may have been sent. */
+  /** A message on its way out: whatever fails once its last byte has gone, it may have been sent. */
   readonly sending?: boolean
 }
 
@@ -103,8 +103,13 @@ export class GmailClient {
       this.pieces.set(caller.accountId, this.piecesMoved(caller.accountId) + 1)
     )
     let refusal: Error | undefined
+    const upload = body === undefined || body instanceof Upload ? body : jsonUpload(body)
+    let unsentBytes = upload ? lengthOf(upload) : 0
+    const onTaken = (bytes: number) => {
+      unsentBytes -= bytes
+      idle.touch()
+    }
     try {
-      const upload = body === undefined || body instanceof Upload ? body : jsonUpload(body)
       const response = await this.fetcher(addressOf(path, body instanceof Upload), {
         method,
         redirect: 'error',
@@ -113,17 +118,18 @@ export class GmailClient {
           Authorization: `Bearer ${caller.credential.accessToken}`,
           ...(upload && { 'Content-Type': upload.contentType, 'Content-Length': String(lengthOf(upload)) })
         },
-        ...(upload && { body: streamOf(upload, idle.touch), duplex: 'half' })
+        ...(upload && { body: streamOf(upload, onTaken), duplex: 'half' })
       })
       idle.touch()
       if (response.ok) return response.status === 204 ? {} : await readJson(response, maxBytes, idle.touch)
       refusal = await refusalOf(response, sending)
       throw refusal
     } catch (error) {
-      // A message that may be out must not be called cancelled: the user would send it again.
-      if (!sending) caller.assertActive()
+      const mayBeOut = sending && unsentBytes === 0
+      // Such a message must not be called cancelled: the user would send it again.
+      if (!mayBeOut) caller.assertActive()
       if (error === refusal) throw error
-      if (sending) throw new UserFacingError(UNCERTAIN_SEND_MESSAGE)
+      if (mayBeOut) throw new UserFacingError(UNCERTAIN_SEND_MESSAGE)
       if (isUserFacingError(error)) throw error
       throw new UserFacingError(
         idle.signal.aborted
@@ -199,13 +205,13 @@ function lengthOf({ parts }: Upload): number {
 }
 
 /** Each piece is asked for when the one before it has left, which is how a slow line shows that it moves. */
-function streamOf(upload: Upload, onSent: () => void): ReadableStream<Uint8Array> {
+function streamOf(upload: Upload, onTaken: (bytes: number) => void): ReadableStream<Uint8Array> {
   const pieces = piecesOf(upload)
   return new ReadableStream<Uint8Array>(
     {
       pull(controller) {
-        onSent()
         const next = pieces.next()
+        onTaken(next.done ? 0 : next.value.byteLength)
         if (next.done) controller.close()
         else controller.enqueue(next.value)
       }

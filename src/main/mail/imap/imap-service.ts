@@ -15,6 +15,8 @@ import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { usesOAuth } from '../../accounts/account-record.ts'
 import type { AccountService } from '../../accounts/account-service.ts'
 import { type MailCredential, withRenewal } from '../../accounts/credentials.ts'
+import { OAUTH_IMAP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+import { Refusals } from '../../accounts/refusals.ts'
 import { AccountQueues } from '../account-queues.ts'
 import { DEFAULT_SYNC_LIMITS, type SyncLimits } from '../limits.ts'
 import type { MailTransport } from '../mail-transport.ts'
@@ -52,6 +54,8 @@ export class ImapService implements MailTransport {
   private readonly queues = new AccountQueues()
   private readonly folders = new Map<string, AccountFolders>()
   private readonly removed = new Set<string>()
+  /** Kept here and not with the accounts: a mailbox whose IMAP is switched off can still send with its token. */
+  private readonly refusedTokens = new Refusals(() => Date.now())
   private readonly connectionListeners: ((accountId: string) => void)[] = []
 
   constructor(
@@ -98,7 +102,7 @@ export class ImapService implements MailTransport {
 
   async move(request: MoveRequest): Promise<void> {
     if (request.uids.length === 0) return
-    const transfer = { copied: new Set<number>(), unmarked: new Set<number>() }
+    const transfer = { begun: request.resumed === true, copied: new Set<number>(), unmarked: new Set<number>() }
     await this.run(request.accountId, 'Moving messages', (session) => moveMessages(session, request, transfer))
   }
 
@@ -145,6 +149,7 @@ export class ImapService implements MailTransport {
 
   async disconnect(accountId: string): Promise<void> {
     this.folders.delete(accountId)
+    this.refusedTokens.forget(accountId)
     const client = this.clients.get(accountId)
     if (!client) return
     this.clients.delete(accountId)
@@ -220,6 +225,9 @@ export class ImapService implements MailTransport {
     if (pooled) this.forget(accountId, pooled)
 
     const credential = await this.accounts.getCredentials(accountId)
+    if (typeof credential !== 'string' && this.refusedTokens.has(accountId, credential.accessToken)) {
+      throw new UserFacingError(OAUTH_IMAP_LOGIN_FAILED_MESSAGE)
+    }
     return withRenewal(credential, isLoginRefused, (current) => this.connect(accountId, current))
   }
 
@@ -237,9 +245,12 @@ export class ImapService implements MailTransport {
       await client.connect()
     } catch (error) {
       client.close()
-      if (typeof credential === 'string' && isLoginRefused(error)) this.accounts.noteRefused(accountId, credential)
+      if (!isLoginRefused(error)) throw error
+      if (typeof credential === 'string') this.accounts.noteRefused(accountId, credential)
+      else this.refusedTokens.note(accountId, credential.accessToken)
       throw error
     }
+    this.refusedTokens.forget(accountId)
     this.clients.set(accountId, client)
     for (const listener of this.connectionListeners) listener(accountId)
     return client

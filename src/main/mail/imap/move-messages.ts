@@ -1,17 +1,22 @@
 import type { MoveRequest, MoveTarget } from '../../../bridge/mail.ts'
 import { ARCHIVE_ROLES } from '../../../shared/archive-folder.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { alreadyCopied } from './already-copied.ts'
 import { assertConnected } from './imap-errors.ts'
 import { assertSameNumbering, type ImapSession, withFolder } from './imap-session.ts'
 import { type Transfer, transferMessages } from './transfer-messages.ts'
 
 const TARGET_LABEL = { trash: 'Trash', inbox: 'Inbox', junk: 'Junk' } as const
 
-export function moveMessages(
+export async function moveMessages(
   session: ImapSession,
   { folder, uids, target, uidValidity }: MoveRequest,
   transfer: Transfer
 ): Promise<void> {
+  if (transfer.begun && !session.client.capabilities.has('MOVE')) {
+    const copied = await alreadyCopied(session, folder, uids, await destinationFor(session, target))
+    for (const uid of copied) transfer.copied.add(uid)
+  }
   return withFolder(session, folder, async (mailbox) => {
     assertSameNumbering(mailbox, uidValidity)
     const destination = await destinationFor(session, target)

@@ -12,6 +12,8 @@ type Uids = readonly number[]
 
 /** How far a move by copying has come. It outlives the connection: an operation may start again on a new one. */
 export interface Transfer {
+  /** The server may have made copies that it never got to confirm. */
+  begun: boolean
   /** These must not be filed a second time. */
   readonly copied: Set<number>
   /** Other messages that were marked as deleted, and are to be marked again. */
@@ -58,6 +60,7 @@ async function copyAndDelete(client: ImapFlow, uids: Uids, destination: string, 
   const { copied } = transfer
   const missing = uids.filter((uid) => !copied.has(uid))
   if (missing.length > 0) {
+    transfer.begun = true
     const answer = await client.messageCopy(formatUids(missing), destination, { uid: true })
     if (!answer) return false
     // A copy that isn't itemised may have been refused if something has gone meanwhile.

@@ -13,11 +13,12 @@ import { PlanBanner } from './plan-banner.tsx'
 export function AiSettingsTab() {
   useFreshAiAccount()
   const ai = useApp(({ ai }) => ai)
+  const hasService = useApp(({ hasAiService }) => hasAiService)
   const autoDigest = useApp(({ prefs }) => prefs.autoDigest)
   return (
     <>
       <PlanBanner ai={ai} />
-      <MembershipPlans account={ai} />
+      {hasService && <MembershipPlans account={ai} />}
       {ai?.signedIn && <ExtraCredits account={ai} />}
       {ai?.signedIn && <InviteFriends />}
       <OwnKeySection />

@@ -17,15 +17,17 @@ type Opener = ComponentProps<'button'>
 
 export function OwnKeySection() {
   const saved = useApp(({ ai }) => ai?.ownKey)
+  const hasService = useApp(({ hasAiService }) => hasAiService)
   const form = useInlineForm()
   const words =
     saved && !form.isOpen
       ? {
-          note: `The email text you summarize, translate or ask about goes straight from this computer to ${aiProviderName(saved)}, which bills you for each request, automatic summaries included. Your Pelliwick AI quota is not used.`
+          note: `The email text you summarize, translate or ask about goes straight from this computer to ${aiProviderName(saved)}, which bills you for each request, automatic summaries included.${hasService ? ' Your Pelliwick AI quota is not used.' : ''}`
         }
       : {
-          description:
-            'Pelliwick AI needs no setup and includes a free monthly quota. To pay a model provider yourself instead, use its API key.'
+          description: hasService
+            ? 'Pelliwick AI needs no setup and includes a free monthly quota. To pay a model provider yourself instead, use its API key.'
+            : 'AI runs on a model provider of your choice, with the API key that you get there.'
         }
   return (
     <SettingsSection title="Your Own API Key" {...words}>
@@ -55,9 +57,10 @@ function SavedKey({ ownKey, opener }: { readonly ownKey: OwnKeyInfo; readonly op
   const { busy, run } = useRequest()
   const name = aiProviderName(ownKey)
   const remove = async () => {
-    const next = useApp.getState().ai?.signedIn
+    const { ai, hasAiService } = useApp.getState()
+    const next = ai?.signedIn
       ? 'AI will run on your Pelliwick AI account again.'
-      : 'AI will be off until you sign in to Pelliwick AI or add a key again.'
+      : `AI will be off until you ${hasAiService ? 'sign in to Pelliwick AI or ' : ''}add a key again.`
     if (await confirmAction(`Remove your ${name} key from Pelliwick? ${next}`, 'Remove'))
       await run(() => removeKey(name))
   }

@@ -13,8 +13,8 @@ import { LinkButton } from '../sign-in/form-controls.tsx'
 
 /** Says what AI runs on. */
 export function PlanBanner({ ai }: { readonly ai: AiAccount | null }) {
-  const { source, title, detail } = bannerCopy(ai)
   const hasService = useApp(({ hasAiService }) => hasAiService)
+  const { source, title, detail } = bannerCopy(ai, hasService)
   const { busy, run } = useRequest()
   const member = ai?.signedIn && !ai.ownKey ? ai : null
   return (
@@ -39,7 +39,7 @@ export function PlanBanner({ ai }: { readonly ai: AiAccount | null }) {
   )
 }
 
-function bannerCopy(ai: AiAccount | null) {
+function bannerCopy(ai: AiAccount | null, hasService: boolean) {
   if (ai?.ownKey) {
     return {
       source: 'Your own key',
@@ -49,6 +49,8 @@ function bannerCopy(ai: AiAccount | null) {
   }
   const source = 'Pelliwick AI'
   if (ai?.signedIn) return { source, title: AI_PLAN_LABELS[ai.plan], detail: `Signed in as ${ai.email}` }
+  if (!hasService)
+    return { source, title: 'AI is off', detail: 'Add your own key to summarize, translate and write email.' }
   return { source, title: 'Not signed in', detail: 'Sign in to summarize, translate and write email with AI.' }
 }
 

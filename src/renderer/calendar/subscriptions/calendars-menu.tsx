@@ -5,6 +5,7 @@ import { menuSeparator } from '../../kit/menu-styles.ts'
 import { PopoverContent, PopoverRoot, PopoverTrigger } from '../../kit/popover.tsx'
 import { INNER_FOCUS_RING, pillTinted } from '../../kit/styles.ts'
 import { useSharedQuery } from '../../mailbox/use-shared-query.ts'
+import { useApp } from '../../state/app.ts'
 import { useNow } from '../../state/clock.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { cachedFeeds } from '../../store/calendar-feeds.ts'
@@ -69,7 +70,8 @@ function CalendarList({ onEdit, onClose }: CalendarListProps) {
   const hiddenIds = useHiddenIds()
   const feeds = useSharedQuery(cachedFeeds)
   const now = useNow()
-  const syncLine = calendarSyncLine(sync, now)
+  const hasService = useApp(({ hasAiService }) => hasAiService)
+  const syncLine = hasService ? calendarSyncLine(sync, now) : undefined
   return (
     <>
       <h2 className="px-2 pt-1.5 pb-1 font-semibold text-muted text-xs">Show on the calendar</h2>

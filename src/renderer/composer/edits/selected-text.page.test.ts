@@ -32,6 +32,13 @@ test.each([
   ['<p>a x b</p>', { from: 3, to: 4 }, 'replace', 'A\r\n\r\nB\n<i>', '<p>a A</p><p>B<br>&lt;i&gt; b</p>'],
   ['<p>one</p><p>two</p>', undefined, 'replace', 'A\n\nB', '<p>A</p><p>B</p>'],
   ['<ul><li><p>a x</p></li></ul>', { from: 5, to: 6 }, 'replace', 'y', '<ul><li><p>a y</p></li></ul>'],
+  [
+    '<ul><li><p>a</p></li><li><p>b</p></li></ul>',
+    undefined,
+    'replace',
+    'A\n\nB',
+    '<ul><li><p>A</p></li><li><p>B</p></li></ul>'
+  ],
   ['<p>a x b</p><p>c</p>', { from: 3, to: 4 }, 'insert', 'A\n\nB', '<p>a x b</p><p>A</p><p>B</p><p>c</p>'],
   ['<blockquote><p>a</p></blockquote>', undefined, 'insert', 'A', '<blockquote><p>a</p></blockquote><p>A</p>']
 ] as const)('%s %j, %s %j, and one step back', (body, range, how, result, expected) => {

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { Fragment, type Schema, Slice } from '@tiptap/pm/model'
+import { Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model'
 import { Selection, type Transaction } from '@tiptap/pm/state'
 
 /** A part of the body, with the text that it had when it was selected. */
@@ -22,7 +22,16 @@ export function readSelection(editor: Editor): TextRange | null {
 /** The text's first and last paragraph join those in which the range begins and ends. Answers whether it did. */
 export function replaceRange(editor: Editor, range: TextRange, text: string): boolean {
   return apply(editor, range, (tr) => {
-    tr.replace(range.from, range.to, new Slice(toParagraphs(editor.schema, text), 1, 1))
+    const paragraphs = toParagraphs(editor.schema, text)
+    const blocks = selectedBlocks(tr.doc, range)
+    if (blocks.length === paragraphs.childCount) {
+      // One for one, so that the items of a list and the cells of a table stay what they are.
+      for (const [index, { from, to }] of [...blocks.entries()].reverse()) {
+        tr.replaceWith(from, to, paragraphs.child(index).content)
+      }
+    } else {
+      tr.replace(range.from, range.to, new Slice(paragraphs, 1, 1))
+    }
     return tr.mapping.map(range.to)
   })
 }
@@ -52,6 +61,15 @@ function apply(editor: Editor, range: TextRange, change: (tr: Transaction) => nu
   view.dispatch(closeHistory(view.state.tr))
   view.focus()
   return true
+}
+
+/** What the range holds of each paragraph that it touches. */
+function selectedBlocks(doc: Node, { from, to }: TextRange): readonly Omit<TextRange, 'text'>[] {
+  const blocks: Omit<TextRange, 'text'>[] = []
+  doc.nodesBetween(from, to, ({ isTextblock, nodeSize }, start) => {
+    if (isTextblock) blocks.push({ from: Math.max(from, start + 1), to: Math.min(to, start + nodeSize - 1) })
+  })
+  return blocks
 }
 
 function holdsText(editor: Editor, { from, to, text }: TextRange): boolean {

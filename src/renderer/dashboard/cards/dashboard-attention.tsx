@@ -10,6 +10,8 @@ import { CARD, CardHeading, IconChip, TwoLines } from './card-parts.tsx'
 export function DashboardAttention({ snapshot }: SnapshotProps) {
   if (snapshot.managedMailboxes === 0) return null
   const items = attentionItems(snapshot)
+  // Before the first sync nobody knows whether something waits.
+  if (items.length === 0 && snapshot.lastSyncedAt === undefined) return null
   return (
     <section aria-label="Needs attention" className={`${CARD} flex flex-col gap-2.5 p-4`}>
       <CardHeading title="Needs attention" count={items.length || undefined}>

@@ -60,7 +60,7 @@ function KpiCard({ label, value, detail, icon, tone, badge, badgeTone = 'neutral
 const showAllMail = () => showInbox('all')
 
 function mailboxes(snapshot: DashboardSnapshot): KpiCardProps {
-  const { managedMailboxes: value, providerCount, unreadCount, unreadPrimaryCount } = snapshot
+  const { managedMailboxes: value, providerCount, unreadCount, unreadPrimaryCount, lastSyncedAt } = snapshot
   const primary = unreadPrimaryCount > 0 ? `${unreadPrimaryCount} unread Primary` : 'Primary clear'
   return {
     label: value === 1 ? 'Mailbox managed' : 'Mailboxes managed',
@@ -68,7 +68,7 @@ function mailboxes(snapshot: DashboardSnapshot): KpiCardProps {
     detail: value === 0 ? 'Add Gmail, Outlook, iCloud, or IMAP' : dotted(plural(providerCount, 'provider'), primary),
     icon: Inbox,
     tone: 'blue',
-    ...(value > 0 && { badge: 'Caught up', badgeTone: 'success' }),
+    ...(lastSyncedAt !== undefined && { badge: 'Caught up', badgeTone: 'success' }),
     ...(unreadCount > 0 && { badge: `${unreadCount} unread`, badgeTone: 'accent' }),
     onClick: value === 0 ? () => useUi.getState().openSettings('accounts') : showAllMail
   }

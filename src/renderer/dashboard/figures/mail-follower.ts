@@ -3,7 +3,6 @@ import { useFolders } from '../../mailbox/folders.ts'
 import { inboxRows } from '../../mailbox/view-rows.ts'
 import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
-import type { ConversationRows } from '../../store/grouped-rows.ts'
 import { INBOX } from '../../store/mail-keys.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import type { RowChanges } from '../../store/row-changes.ts'
@@ -39,6 +38,8 @@ export class MailFollower {
   constructor(listener: MailListener) {
     this.listener = listener
     this.stops.push(
+      // The set stays open meanwhile, so that the way back to the list is quick.
+      inboxRows.subscribe(() => {}),
       db.onRowsChanged((changes) => this.follow(changes)),
       insightFacts.subscribe(() => this.changed()),
       useApp.subscribe((next, before) => next.accounts !== before.accounts && this.renewRule()),
@@ -49,27 +50,24 @@ export class MailFollower {
       this.newer = null
     })
     const telling = Promise.all([inbox, Promise.race([all, delay(PATIENCE_MS)])]).then(() => this.keepTelling())
-    Promise.all([all, telling]).catch((error: unknown) => this.stopped || listener.onFailure(error))
+    Promise.all([all, telling]).catch((error: unknown) => this.fail(error))
   }
 
   stop(): void {
     this.stopped = true
-    for (const stop of this.stops) stop()
+    for (const stop of this.stops.splice(0)) stop()
     this.wake?.()
   }
 
+  /** Its last word: figures that came after it would pass for whole ones. */
+  private fail(error: unknown): void {
+    if (this.stopped) return
+    this.stop()
+    this.listener.onFailure(error)
+  }
+
   private async readInbox(): Promise<void> {
-    const conversations = await new Promise<readonly ConversationRows[]>((resolve) => {
-      const look = () => {
-        const snapshot = inboxRows.getSnapshot()
-        if (snapshot?.complete) resolve(snapshot.conversations)
-      }
-      // The set stays open meanwhile, so that the way back to the list is quick.
-      this.stops.push(inboxRows.subscribe(look))
-      // It shows a change a moment late: one from just before we began to listen would get lost.
-      setTimeout(look)
-    })
-    for (const some of slicesOf(conversations, MAILS_AT_ONCE)) {
+    for (const some of slicesOf(await inboxRows.storedRows(), MAILS_AT_ONCE)) {
       await scheduler.yield()
       if (this.stopped) return
       for (const rows of some) this.fill(rows)

@@ -6,6 +6,7 @@ import { hasReplyBlanks } from '../../insights/reply-rules.ts'
 import type { ReplyQueueEntry } from '../../insights/use-reply-queue.ts'
 import { Avatar } from '../../kit/avatar.tsx'
 import { Badge } from '../../kit/badge.tsx'
+import { reserveFocus } from '../../kit/focus-lost.ts'
 import { formatListTime } from '../../kit/formats.ts'
 import { displayName, formatAddress } from '../../kit/people.ts'
 import { FOCUS_RING, pillPrimary, pillTinted, quietButton } from '../../kit/styles.ts'
@@ -14,6 +15,9 @@ import { useUi } from '../../state/ui.ts'
 import { discardReplyDraft, editReplyDraftInComposer, rewriteReplyDraft, sendReplyDraft } from '../reply-actions.ts'
 import { useReplyHold } from '../reply-holds.ts'
 import { useSavedText } from './use-saved-text.ts'
+
+/** Where the keyboard goes when its card does. Back at the card before, a second Enter would discard that one. */
+export const QUEUE_PLACE = 'reply-queue'
 
 interface ReplyCardProps {
   readonly reply: ReplyQueueEntry
@@ -31,11 +35,14 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
   /** Actions work on what is stored, so none starts before that is what the user sees. */
   const button = (action: (id: string) => Promise<unknown>) => ({
     disabled: hold !== undefined,
-    async onClick({ detail: clicks }: MouseEvent) {
+    'data-place': QUEUE_PLACE,
+    async onClick({ detail: clicks, currentTarget }: MouseEvent<HTMLElement>) {
       // The second half of a double click may land on the next card, which has moved up by then.
       if (clicks > 1 || acting.current) return
       acting.current = true
+      const giveFocusBack = reserveFocus(currentTarget)
       if (await flush()) await action(id).catch(toastError)
+      giveFocusBack()
       acting.current = false
     }
   })
@@ -52,6 +59,7 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
         </p>
         <textarea
           aria-label={`Reply to ${displayName(from)}`}
+          data-place={QUEUE_PLACE}
           dir="auto"
           maxLength={MAX_REPLY_DRAFT_CHARS}
           disabled={hold !== undefined}

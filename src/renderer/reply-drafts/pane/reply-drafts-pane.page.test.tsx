@@ -1,10 +1,11 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import type { ReplyDraftResult } from '../../../bridge/ai.ts'
 import type { SendResult } from '../../../bridge/mail.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
+import { keepKeyboardPlace } from '../../app/keep-keyboard-place.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { flushDraftPersistence, startDraftPersistence } from '../../composer/draft-persistence.ts'
 import { discardComposer } from '../../composer/open-composer.ts'
@@ -30,6 +31,7 @@ import { ReplyDraftsPane } from './reply-drafts-pane.tsx'
 provideDemoBridge(createDemoBridge)
 const send = vi.spyOn(getBridge().mail, 'send')
 const draftReply = vi.spyOn(getBridge().ai, 'draftReply')
+const pull = vi.spyOn(getBridge().sync, 'pull').mockResolvedValue({ ok: false, reason: 'off' })
 vi.spyOn(console, 'error').mockImplementation(() => {})
 
 const SENT: SendResult = { messageId: '<sent@example.org>', accepted: [], rejected: [] }
@@ -90,6 +92,41 @@ test('a double click discards one reply, although the next moves under the point
   await until(async () => (await db.replyDrafts.get(id))?.text === 'Still here.')
 })
 
+test.each(['Send', 'Discard'])('a second Enter after %s leaves the other cards alone', async (name) => {
+  onTestFinished(keepKeyboardPlace())
+  await queueReply(2)
+  await until(() => button('Discard').elements().length === 2)
+  for (const control of [button('Discard').first(), button(name).last()]) (control.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('heading', { name: 'Waiting for you' })).toHaveFocus()
+})
+
+test('a sync that hangs doesn’t hold a reply back', async () => {
+  const hanging = Promise.withResolvers<never>()
+  pull.mockClear().mockReturnValueOnce(hanging.promise)
+  expect(await sendReplyDraft(id)).toBe(true)
+  expect(pull).toHaveBeenCalled()
+  hanging.reject(new Error('Too late.'))
+})
+
+test('the composer doesn’t send unasked what the card has sent meanwhile', async () => {
+  const outcome = Promise.withResolvers<SendResult>()
+  send.mockReturnValueOnce(outcome.promise)
+  await editReplyDraftInComposer(id)
+  const fromCard = sendReplyDraft(id)
+  await until(() => send.mock.calls.length > 0)
+  await sendComposer()
+  expect(toasts()).toEqual(['This reply is being sent already.'])
+  outcome.resolve(SENT)
+  await fromCard
+  // As after a restart, or when another device has sent it.
+  useReplyDrafts.setState({ sent: new Set() })
+  const fromComposer = sendComposer()
+  await answer('Cancel')
+  await fromComposer
+  expect(send).toHaveBeenCalledOnce()
+})
+
 test('Send waits until what is typed has been stored', async () => {
   const mend = refuse('put')
   await box().fill('No, sorry.')
@@ -119,6 +156,7 @@ test('the card can’t send while the composer does, nor until a doubtful try is
   send.mockReturnValueOnce(outcome.promise)
   await editReplyDraftInComposer(id)
   const sending = sendComposer()
+  await until(() => send.mock.calls.length > 0)
   expect(await sendReplyDraft(id)).toBe(false)
   await expect.element(button('Sending…')).toBeDisabled()
   outcome.reject(new Error(UNCONFIRMED_SEND_MESSAGE))

@@ -10,7 +10,7 @@ import { pillTinted } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useNow } from '../../state/clock.ts'
 import { checkInboxNow } from '../check-inbox.ts'
-import { ReplyCard } from './reply-card.tsx'
+import { QUEUE_PLACE, ReplyCard } from './reply-card.tsx'
 import { ReplySettings } from './reply-settings-card.tsx'
 import { replySyncLine } from './sync-line.ts'
 
@@ -61,7 +61,9 @@ function WaitingReplies({ settings }: { readonly settings: ReplyDraftSettings | 
   return (
     <section aria-label="Replies waiting" className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
-        <h2 className={`shrink-0 ${HEADING}`}>Waiting for you</h2>
+        <h2 tabIndex={-1} data-place={QUEUE_PLACE} className={`shrink-0 outline-hidden ${HEADING}`}>
+          Waiting for you
+        </h2>
         {queue && queue.length > 0 && <span className="text-muted tabular-nums">{queue.length}</span>}
         {checking && (
           <span className="ml-auto flex min-w-0 items-center gap-1.5 text-muted text-sm">
@@ -91,6 +93,8 @@ function EmptyQueue({ enabled }: { readonly enabled: boolean }) {
 
 function SyncLine() {
   const status = useReplyDrafts(({ sync }) => sync)
-  const line = replySyncLine(status, useNow())
+  const hasService = useApp(({ hasAiService }) => hasAiService)
+  const now = useNow()
+  const line = hasService ? replySyncLine(status, now) : undefined
   return line && <p className={`px-1 text-sm ${line.error ? 'text-danger' : 'text-muted'}`}>{line.text}</p>
 }

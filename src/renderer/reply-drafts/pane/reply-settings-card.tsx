@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from 'react'
 import { MAX_REPLY_INSTRUCTIONS_CHARS } from '../../../shared/ai-limits.ts'
-import { aiSettingsTab, canUseAi, hasAiAccess } from '../../insights/ai-access.ts'
+import { aiSettingsTab, canUseAi, hasAiAccess, wayToAi } from '../../insights/ai-access.ts'
 import { openQuotaSubscriptionPrompt } from '../../insights/ai-quota.ts'
 import { type ReplyDraftSettings, saveReplySettings } from '../../insights/reply-settings.ts'
 import { SettingsCard, SettingsRow, SettingsSelect } from '../../kit/settings-widgets.tsx'
@@ -87,8 +87,7 @@ function AiWarning() {
         run: () => openQuotaSubscriptionPrompt('reply')
       }
     : {
-        text: 'Replies are written by Pelliwick AI. Sign in to have them drafted.',
-        action: 'Sign in',
+        ...wayToAi('Replies are written by Pelliwick AI. Sign in to have them drafted.'),
         run: () => useUi.getState().openSettings(aiSettingsTab(ai))
       }
   return (

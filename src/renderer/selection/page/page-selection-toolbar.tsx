@@ -12,6 +12,9 @@ import { PillDivider, ToolButton, ToolbarPill } from '../toolbar-parts.tsx'
 import { selectionRect, selectionSource } from './page-selection.ts'
 import { usePageSelection } from './use-page-selection.ts'
 
+/** A popover has that role too, but is too small to hold a result. */
+const DIALOG = ':is([role="dialog"], [role="alertdialog"]):not([data-popover])'
+
 /** Translates, explains and copies text that is selected anywhere but in the draft's body. Mounted once. */
 export function PageSelectionToolbar() {
   const panel = useRef<HTMLDivElement>(null)
@@ -29,7 +32,7 @@ export function PageSelectionToolbar() {
       ref={panel}
       source={source}
       anchor={() => selectionRect(selection)}
-      container={source.closest('[role="dialog"], [role="alertdialog"]') ?? document.body}
+      container={source.closest(DIALOG) ?? document.body}
     >
       {edit ? (
         <SelectionResultCard edit={edit} onDiscard={readerSelection.discard} onRetry={readerSelection.retry} />

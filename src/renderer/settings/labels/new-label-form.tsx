@@ -32,6 +32,7 @@ export function NewLabelForm() {
         <input
           aria-label="New label name"
           placeholder="Label name"
+          required
           value={draft.name}
           maxLength={AI_LABEL_LIMITS.name}
           onChange={({ target }) => setDraft({ ...draft, name: target.value })}
