@@ -115,12 +115,16 @@ export async function launch({
   }
   const running = () => program.exitCode === null && program.signalCode === null
   try {
-    const port = await waitFor('the window', () => {
-      if (!running()) throw new Error(`The program ended at once:\n${log}`)
-      return readPort(portFile)
-    })
+    const port = await waitFor(
+      'the window',
+      () => {
+        if (!running()) throw new Error(`The program ended at once:\n${log}`)
+        return readPort(portFile)
+      },
+      NEW_PAGE_TIMEOUT_MS
+    )
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-    const page = await waitFor('the page', () => findPage(browser))
+    const page = await waitFor('the page', () => findPage(browser), NEW_PAGE_TIMEOUT_MS)
     await page.waitForLoadState()
     if (env.PELLIWICK_API_URL && !newUser) await declineAiAccount(page)
     let current = page
