@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { SendRequest } from '../../src/bridge/mail.ts'
 import { waitFor } from '../desktop.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
@@ -9,6 +9,7 @@ import type { OtherClient } from './other-client.ts'
 import { itemAt } from './random.ts'
 import type { TriedProgram } from './tried-program.ts'
 
+const LETTER = /Letter-\d+-ends/
 const WRITING_PROBABILITY = 0.35
 /** The server has the letter and says nothing yet: long enough for a turn's fault to strike just then. */
 const SCAN_MS = 400
@@ -64,8 +65,7 @@ export class LetterWriter {
     const body = page?.getByRole('textbox', { name: 'Message body' })
     if (!page || !body || !(expected || (await body.isVisible()))) return false
     await page.getByRole('combobox', { name: 'To' }).fill('ann@example.org')
-    if (!(await body.textContent())) await body.fill(`Letter-${++this.written}-ends`)
-    const letter = (await body.textContent()) ?? ''
+    const letter = await this.write(body, await body.textContent())
     if (await page.getByText('This message may have been sent already.').isVisible()) {
       this.warned.set(letter, (this.warned.get(letter) ?? 0) + 1)
     }
@@ -76,8 +76,20 @@ export class LetterWriter {
     return true
   }
 
+  async sendFromQueue(program: TriedProgram, card: Locator): Promise<void> {
+    const { page } = program
+    if (!page) return
+    const text = card.getByRole('textbox')
+    await this.write(text, await text.inputValue())
+    const since = Date.now()
+    await card.getByRole('button', { name: 'Send', exact: true }).click()
+    const send = () => program.asked.find(({ channel, at }) => channel === 'mail:send' && at >= since)
+    await waitFor('the answer', () => program.page !== page || send()?.answer, SENDING_MS)
+    if (send()?.answer?.result) await this.expectMark(program, page, since)
+  }
+
   async faults(program: TriedProgram, others: OtherClient, ledger: Ledger): Promise<string[]> {
-    const letters = Map.groupBy(this.smtp.sent, ({ source }) => /Letter-\d+-ends/.exec(source)?.[0] ?? '')
+    const letters = Map.groupBy(this.smtp.sent, ({ source }) => LETTER.exec(source)?.[0] ?? '')
     const repeated = [...letters].filter(([letter, { length }]) => length > 1 + (this.warned.get(letter) ?? 0))
 
     const sends = program.asked.filter(({ channel }) => channel === 'mail:send')
@@ -100,6 +112,15 @@ export class LetterWriter {
       ...marked.filter((id) => !answered.has(id)).map((id) => `${id} is marked answered, and nobody has answered it`),
       ...this.unmarked.map((id) => `${id} was answered, and nobody was asked to mark it`)
     ]
+  }
+
+  /** Makes a new letter of whatever isn't one yet, and answers its words. */
+  private async write(field: Locator, text: string | null): Promise<string> {
+    const begun = LETTER.exec(text ?? '')?.[0]
+    if (begun) return begun
+    const letter = `Letter-${++this.written}-ends`
+    await field.fill(letter)
+    return letter
   }
 
   private async expectMark(program: TriedProgram, page: Page, since: number): Promise<void> {

@@ -36,6 +36,7 @@ export class OtherClient {
   private readonly ledger: Ledger
   private readonly run: string
   private delivered = 0
+  private lastDate = 0
 
   static async connect(dovecot: Dovecot, user: string, ledger: Ledger): Promise<OtherClient> {
     const signIn = async () => {
@@ -175,7 +176,7 @@ export class OtherClient {
   async deliver(folder: string, count: number, kind: number, bytes = 0): Promise<string> {
     for (let each = 0; each < count; each++) {
       const flags = kind > 0.7 ? ['\\Seen'] : []
-      const { messageId, source } = this.compose(kind, bytes)
+      const { messageId, source } = this.compose(kind, bytes, Date.now() - (count - 1 - each) * 1000)
       const stored = await this.client.append(folder, source, flags)
       if (!stored || stored.uid === undefined) throw new Error(`${folder} took no mail.`)
       const number = `${stored.uidValidity}:${stored.uid}`
@@ -184,7 +185,9 @@ export class OtherClient {
     return `puts ${count} new ${bytes > 0 ? 'huge ' : ''}into ${folder}`
   }
 
-  private compose(kind: number, bytes: number) {
+  private compose(kind: number, bytes: number, date: number) {
+    // Only recent mail gets a reply drafted. No two have the same second, or their order in the list would be open.
+    this.lastDate = Math.max(date, this.lastDate + 1000)
     this.delivered++
     const idOf = (number: number) => `<${number}.${this.run}@example.org>`
     const messageId = idOf(this.delivered)
@@ -194,7 +197,7 @@ export class OtherClient {
       'From: Ann Lee <ann@example.org>',
       'To: robin@mail.test',
       `Subject: Number ${this.delivered}`,
-      `Date: ${new Date(Date.UTC(2026, 0, 1) + this.delivered * 60_000).toUTCString()}`,
+      `Date: ${new Date(this.lastDate).toUTCString()}`,
       `Message-ID: ${messageId}`,
       ...(answered ? [`In-Reply-To: ${answered}`, `References: ${answered}`] : [])
     ]

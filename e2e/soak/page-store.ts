@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
+import type { SmartLabel } from '../../src/bridge/ai.ts'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
+import type { ReplyDraft } from '../../src/renderer/store/reply-draft.ts'
 
 export interface StoredMail {
   readonly rows: readonly MessageRow[]
@@ -9,21 +11,40 @@ export interface StoredMail {
   readonly held: number
 }
 
+export interface StoredByAi {
+  readonly rows: readonly MessageRow[]
+  readonly labels: readonly SmartLabel[]
+  readonly replies: readonly ReplyDraft[]
+}
+
 /** What the page has stored. */
-export function readStore(page: Page): Promise<StoredMail> {
-  return page.evaluate(async () => {
+export async function readStore(page: Page): Promise<StoredMail> {
+  const [rows, bodies, held] = await readTables(page, { messages: 'getAll', bodies: 'getAllKeys', heldMoves: 'count' })
+  return { rows, bodies, held } as StoredMail
+}
+
+export async function readAiStore(page: Page): Promise<StoredByAi> {
+  const [rows, labels, replies] = await readTables(page, {
+    messages: 'getAll',
+    labels: 'getAll',
+    replyDrafts: 'getAll'
+  })
+  return { rows, labels, replies } as StoredByAi
+}
+
+/** All of them at one moment. */
+function readTables(
+  page: Page,
+  reads: Readonly<Record<string, 'getAll' | 'getAllKeys' | 'count'>>
+): Promise<unknown[]> {
+  return page.evaluate(async (reads) => {
     const request = indexedDB.open('pelliwick')
     await new Promise((resolve) => request.addEventListener('success', resolve))
     const database = request.result
-    const transaction = database.transaction(['messages', 'bodies', 'heldMoves'])
-    const answers = [
-      transaction.objectStore('messages').getAll(),
-      transaction.objectStore('bodies').getAllKeys(),
-      transaction.objectStore('heldMoves').count()
-    ] as const
+    const transaction = database.transaction(Object.keys(reads))
+    const answers = Object.entries(reads).map(([table, read]) => transaction.objectStore(table)[read]())
     await new Promise((resolve) => transaction.addEventListener('complete', resolve))
     database.close()
-    const [messages, bodies, held] = answers
-    return { rows: messages.result as MessageRow[], bodies: bodies.result as string[], held: held.result }
-  })
+    return answers.map(({ result }) => result)
+  }, reads)
 }

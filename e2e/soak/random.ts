@@ -23,3 +23,8 @@ export function weighted<Key extends string>(weights: Readonly<Record<Key, numbe
   const position = random() * upTo(keys.length)
   return keys.find((_, index) => position < upTo(index + 1)) ?? (keys[0] as Key)
 }
+
+export function shuffled<Item>(items: readonly Item[], random: Random): Item[] {
+  const placed = items.map((item) => ({ item, place: random() }))
+  return placed.sort((a, b) => a.place - b.place).map(({ item }) => item)
+}

@@ -8,7 +8,7 @@ const { SOAK_SEED = '80876', SOAK_TURNS = '14', SOAK_MINUTES } = process.env
 const MINUTE_MS = 60_000
 
 test(
-  'mail comes through another client, lost connections and kills unharmed',
+  'mail and the AI account come through another client, lost connections, a failing service and kills unharmed',
   async () => {
     const lines: string[] = []
     const log = (line: string) => {
@@ -24,5 +24,5 @@ test(
     const faults = await soak(dovecot, { seed: Number(SOAK_SEED), goesOn, log })
     expect(faults, lines.join('\n')).toEqual([])
   },
-  (Number(SOAK_MINUTES ?? 0) + 5) * MINUTE_MS
+  (Number(SOAK_MINUTES ?? 0) + 12) * MINUTE_MS
 )

@@ -1,10 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { waitFor } from '../desktop.ts'
+import { startCalendarHost } from '../servers/calendar-host.ts'
 import type { OwnDovecot } from '../servers/dovecot.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
+import { AccountUser, Deeds } from './account-user.ts'
+import { type AiTurn, aiTurnsOf } from './ai-turns.ts'
 import { judge } from './judge.ts'
+import { judgeAccount, wrongLabels } from './judge-account.ts'
 import { Ledger } from './ledger.ts'
 import { LetterWriter } from './letter-writer.ts'
+import { MoodyService } from './moody-service.ts'
 import { OtherClient } from './other-client.ts'
 import { TriedProgram } from './tried-program.ts'
 import { type Fault, type Step, type Turn, turnsOf } from './turns.ts'
@@ -19,6 +24,8 @@ const LONGEST_OUTAGE_MS = 3000
 const QUIET_MS = 2500
 /** It takes 5 s. Far below the 120 s of a command that hangs, and with room for a loaded machine. */
 const NEW_LINE_MS = 30_000
+/** From a kill to the next window, on a loaded machine. */
+const NEW_WINDOW_MS = 60_000
 const LONGEST_ANSWER_BYTES = 100_000
 /** About how long it takes from the beginning of a turn until its letter has left. */
 const LETTER_MS = 1500
@@ -30,7 +37,7 @@ export interface SoakOptions {
   readonly log: (line: string) => void
 }
 
-/** Lets the program live through a bad time, and answers what is wrong with its mail afterwards. */
+/** Lets the program live through a bad time, and answers what is wrong with its mail and its AI account afterwards. */
 export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptions): Promise<readonly string[]> {
   const { password } = dovecot
   const username = `soak${seed}.${process.pid}.${Date.now().toString(36)}`
@@ -41,15 +48,33 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
   await others.deliver('INBOX', FIRST_MAILS, 0.9)
   // So that even a short run has one to rename.
   await others.do({ deed: 'create a folder', which: [0, 0, 0], delayMs: 0 }, [])
+  const email = `${username}@mail.test`
+  const service = await MoodyService.start(email)
+  const host = await startCalendarHost()
   const account = {
-    email: `${username}@mail.test`,
+    email,
     username,
     password,
     imapPort: relay.port,
-    smtpPort: writer.line.port
+    smtpPort: writer.line.port,
+    env: service.server.env
   }
-  const program = await TriedProgram.start(account, (text) => log(`      page   ${text.split('\n', 1)[0]}`))
+  const logPage = (who: string) => (text: string) => log(`      ${who.padEnd(6)} ${text.split('\n', 1)[0]}`)
+  const starts = [
+    TriedProgram.start(account, logPage('page')),
+    // It only reads the mail, on a line that holds.
+    TriedProgram.start({ ...account, imapPort: dovecot.imapsPort }, logPage('page 2'))
+  ] as const
   try {
+    const [program, second] = await Promise.all(starts)
+    const around = { email, host, writer, deeds: new Deeds() }
+    const desk = new AccountUser('desk', program, around)
+    const laptop = new AccountUser('laptop', second, around)
+    await Promise.all([desk, laptop].map((user) => user.program.user?.patiently(() => user.signIn())))
+    await program.user?.patiently(() => desk.switchEverythingOn())
+    await laptop.sync()
+
+    const aiTurns = aiTurnsOf(seed)
     const opened = new Set(['INBOX', 'Sent'])
     const faults: string[] = []
     let turns = 0
@@ -57,8 +82,9 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
       if (!goesOn(turns)) break
       turns++
       if (!program.user) await program.kill()
+      if (!second.user) await second.kill()
       if (turn.fault?.deed.startsWith('cut')) setTimeout(writer.line.cut, turn.fault.which[1] * LETTER_MS)
-      await take(turn, {
+      await take(turn, aiTurns.next().value, {
         others: (step) => others.do(step, program.user?.touched ?? []),
         async user(step) {
           const { user } = program
@@ -72,6 +98,17 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
             faults.push(`Nobody heard of it: ${told}`)
           return told
         },
+        async desk(step) {
+          await waitFor('the window', () => program.user, NEW_WINDOW_MS)
+          await writer.sendOpenDraft(program)
+          return desk.do(step)
+        },
+        async laptop(step) {
+          await second.user?.goBack()
+          await second.user?.refresh()
+          return laptop.do(step).finally(() => laptop.sync())
+        },
+        service: async ({ deed }) => service.turn(deed),
         fault: (step) => fail(step, { program, relay, others, dovecot, faults }),
         log: (who, told) => log(`${String(turns).padStart(4)}  ${who.padEnd(6)} ${told}`)
       })
@@ -79,29 +116,37 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     log(`After ${turns} turns everyone rests.`)
     relay.open()
     if (!program.user) await program.kill()
+    await program.user?.closeDialogs()
     while (await writer.sendOpenDraft(program)) log('      user   sends an open draft')
+    if (!second.user) await second.kill()
+    faults.push(...(await judgeAccount(service, [desk, laptop], around.deeds)))
     return [
       ...faults,
       ...(await judge(program, others, ledger, opened)),
-      ...(await writer.faults(program, others, ledger))
+      ...(await writer.faults(program, others, ledger)),
+      ...(await wrongLabels(program)),
+      ...second.pageErrors.map((message) => `an error in the laptop’s page: ${message}`)
     ]
   } finally {
-    await program.end()
+    await Promise.allSettled(starts.map(async (start) => (await start).end()))
     await others.close()
     relay.stop()
-    await writer.stop()
+    await Promise.all([writer.stop(), service.server.stop(), host.stop()])
   }
 }
 
 interface Cast {
   readonly others: (step: Turn['others'][number]) => Promise<string>
   readonly user: (step: Turn['user'][number]) => Promise<string>
+  readonly desk: (step: AiTurn['desk']) => Promise<string>
+  readonly laptop: (step: AiTurn['laptop']) => Promise<string>
+  readonly service: (step: AiTurn['service']) => Promise<string>
   readonly fault: (step: Step<Fault>) => Promise<string>
   readonly log: (who: string, told: string) => void
 }
 
 /** Everyone does their part at the same time. */
-async function take(turn: Turn, { others, user, fault, log }: Cast): Promise<void> {
+async function take(turn: Turn, ai: AiTurn, { others, user, desk, laptop, service, fault, log }: Cast): Promise<void> {
   const play = async <Deed extends string>(
     who: string,
     steps: readonly Step<Deed>[],
@@ -115,7 +160,10 @@ async function take(turn: Turn, { others, user, fault, log }: Cast): Promise<voi
   }
   await Promise.all([
     play('other', turn.others, others),
-    play('user', turn.user, user),
+    // One after the other: they share a window, which is left alone while its line goes silent.
+    play('user', turn.user, user).then(() => play('desk', turn.user.length > 0 ? [ai.desk] : [], desk)),
+    play('laptop', [ai.laptop], laptop),
+    play('ai', [ai.service], service),
     play('fault', turn.fault ? [turn.fault] : [], fault)
   ])
 }

@@ -18,6 +18,8 @@ interface SignIn {
   readonly password: string
   readonly imapPort: number
   readonly smtpPort: number
+  /** Leads to the AI service. */
+  readonly env: Readonly<Record<string, string>>
 }
 
 interface Open {
@@ -33,6 +35,7 @@ export class TriedProgram {
   /** What went wrong in the page without anyone being told. */
   readonly pageErrors: string[] = []
   private readonly email: string
+  private readonly env: SignIn['env']
   private readonly log: (line: string) => void
   private readonly userData = mkdtempSync(join(tmpdir(), 'pelliwick-soak-'))
   private readonly journal = new Journal(join(this.userData, 'journal'))
@@ -41,10 +44,10 @@ export class TriedProgram {
 
   /** Starts it for the first time and lets it read the mailbox. */
   static async start(
-    { email, username, password, imapPort, smtpPort }: SignIn,
+    { email, username, password, imapPort, smtpPort, env }: SignIn,
     log: (line: string) => void
   ): Promise<TriedProgram> {
-    const tried = new TriedProgram(email, log)
+    const tried = new TriedProgram(email, env, log)
     try {
       const { page } = await tried.launch()
       await page.evaluate((account) => pelliwick?.accounts.add(account), {
@@ -66,8 +69,9 @@ export class TriedProgram {
     }
   }
 
-  private constructor(email: string, log: (line: string) => void) {
+  private constructor(email: string, env: SignIn['env'], log: (line: string) => void) {
     this.email = email
+    this.env = env
     this.log = log
   }
 
@@ -148,7 +152,7 @@ export class TriedProgram {
 
   private async launch(): Promise<Omit<Open, 'user'>> {
     const startedAt = Date.now()
-    const env = { PELLIWICK_TEST_JOURNAL: join(this.userData, 'journal') }
+    const env = { ...this.env, PELLIWICK_TEST_JOURNAL: join(this.userData, 'journal') }
     const program = await launch({ userData: this.userData, env })
     this.program = program
     return { program, page: program.page, startedAt, pageDeaths: 0 }

@@ -91,6 +91,6 @@ export function* turnsOf(seed: number): Generator<Turn, never> {
   }
 }
 
-function step<Deed>(deed: Deed, random: Random): Step<Deed> {
+export function step<Deed>(deed: Deed, random: Random): Step<Deed> {
   return { deed, which: [random(), random(), random()], delayMs: Math.floor(random() * MAX_DELAY_MS) }
 }

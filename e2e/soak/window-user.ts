@@ -123,6 +123,29 @@ export class WindowUser {
     for (const _ of ['a menu or what is checked', 'the mail']) await this.page.keyboard.press('Escape')
   }
 
+  async closeDialogs(): Promise<void> {
+    const dialogs = this.page.getByRole('dialog').or(this.page.getByRole('alertdialog'))
+    await waitFor('the dialogs to close', async () => {
+      if ((await dialogs.count()) === 0) return true
+      await this.page.keyboard.press('Escape')
+      return false
+    })
+  }
+
+  /** Returns to their list from wherever they are. */
+  async goBack(): Promise<void> {
+    await this.closeDialogs()
+    await this.closeMail()
+    const exists = (await this.folders()).includes(this.shown)
+    await this.openFolder(exists ? this.shown : INBOX)
+  }
+
+  /** For what has to succeed, however loaded the machine is. */
+  async patiently<Result>(act: () => Promise<Result>): Promise<Result> {
+    this.page.setDefaultTimeout(START_PATIENCE_MS)
+    return act().finally(() => this.page.setDefaultTimeout(PATIENCE_MS))
+  }
+
   async refresh(): Promise<void> {
     await this.page.getByRole('button', { name: 'Refresh' }).click()
   }

@@ -11,7 +11,7 @@ import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { findByMessageId } from '../store/messages.ts'
-import { accountOfDraft, type ReplyDraft } from '../store/reply-draft.ts'
+import { accountOfDraft, isEdited, type ReplyDraft } from '../store/reply-draft.ts'
 import { canWriteReply, reportReplyProblem, writeReply } from './ask-for-reply.ts'
 import { freeDraft, ifFree, whileBusy } from './reply-holds.ts'
 import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
@@ -78,10 +78,6 @@ export async function rewriteReplyDraft(id: string): Promise<void> {
 /** The queued draft stays until the composer has sent it. */
 export async function editReplyDraftInComposer(id: string): Promise<void> {
   await ifFree(id, openReplyDraft)
-}
-
-function isEdited({ createdAt, updatedAt }: ReplyDraft): boolean {
-  return updatedAt !== createdAt
 }
 
 function refuse(message: string): false {

@@ -49,3 +49,8 @@ export function accountOfDraft(
 ): MailAccount | undefined {
   return accounts.find(({ email }) => sameEmail(email, draft.account))
 }
+
+/** Whether the user has typed in it since the AI wrote it. */
+export function isEdited({ createdAt, updatedAt }: ReplyContent): boolean {
+  return updatedAt !== createdAt
+}

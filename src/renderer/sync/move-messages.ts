@@ -45,6 +45,18 @@ export interface MoveOptions {
   readonly beforeRemove?: (rows: readonly MessageRow[]) => void
 }
 
+type MoveListener = (accountId: string, target: MoveTarget) => void
+
+const moveListeners = new Set<MoveListener>()
+
+/** Tells whenever a server has moved mail for us. Returns how to stop. */
+export function onMoved(listener: MoveListener): () => void {
+  moveListeners.add(listener)
+  return () => {
+    moveListeners.delete(listener)
+  }
+}
+
 /**
  * Moves messages: at once in the cache, then on their servers. Answers how many were moved, or are held until
  * the user can no longer take the move back.
@@ -182,6 +194,7 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   await settleHeldMessages(db, moveId, taken).catch(logStoreFailure)
   // Last: without the row that was moved, the next start could not settle those that followed it.
   await forgetStayingRows(db, departure, mails).catch(logStoreFailure)
+  for (const listener of moveListeners) listener(accountId, target)
   return mails.length
 }
 

@@ -3,6 +3,7 @@ import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../..
 import { readReplyDraftSettings, storeReplySettings } from '../../insights/reply-settings.ts'
 import { loadReplySyncState, type ReplySyncState, storeReplySyncState } from '../../insights/reply-sync-state.ts'
 import { db } from '../../store/database.ts'
+import { isEdited, type ReplyContent, type ReplyDraft } from '../../store/reply-draft.ts'
 import { decodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'
 
 /** Starts over with another account: it gets all the drafts, but the settings that it holds win. */
@@ -44,13 +45,18 @@ async function applyDraft(item: SyncItem, removals: Set<string>, now: number): P
   }
   if (removals.has(key)) return
   const local = await db.replyDrafts.get(key)
-  if (local && winsOver(local, item)) return
+  const content = decodeReplyDraft(item.data)
+  if (local && winsOver(local, item) && !yieldsToTyping(local, content)) return
   if (!local && (await isHandled(key))) {
     removals.add(key)
     return
   }
-  const content = decodeReplyDraft(item.data)
   if (content) await putReplyDraft({ ...content, id: key, version, edits: 0 }, now)
+}
+
+/** Both devices have had a reply drafted, and the user has worked on the other's before this one's could be synced. */
+function yieldsToTyping(local: ReplyDraft, pulled: ReplyContent | undefined): boolean {
+  return local.version === 0 && !isEdited(local) && pulled !== undefined && isEdited(pulled)
 }
 
 async function applySettings(item: SyncItem, now: number): Promise<void> {

@@ -56,6 +56,13 @@ test('a deletion beats unsent edits, which beat pulled data, which beats a clean
   expect(await held()).toEqual(['deleted', 'There', 'Here'])
 })
 
+test('what the user has typed on another device beats what only the AI has written here', async () => {
+  const { id } = await queueReply(1)
+  await service.push('', [{ key: id, data: { ...item(1, 'Typed there'), updated_at: 2 } }])
+  await syncReplyDrafts()
+  expect([await texts(), await held()]).toEqual([['Typed there'], ['Typed there']])
+})
+
 test('a mail that was dealt with here gets no draft from elsewhere, and loses it there', async () => {
   const key = await replyDraftKey('me@example.org', '<1@example.org>')
   await removeReplyDraft(key)

@@ -1,0 +1,57 @@
+import type { MoveTarget } from '../../bridge/mail.ts'
+import {
+  type FolderReference,
+  hasFolderList,
+  lacksFolder,
+  loadFolders,
+  mailboxFolders,
+  useFolders
+} from '../mailbox/folders.ts'
+import { INBOX } from '../store/mail-keys.ts'
+import { isAccountRemoved } from './configured-account.ts'
+import { onMoved } from './move-messages.ts'
+import { pullFolder } from './pull-folder.ts'
+
+/** Whoever clears an inbox moves many mails in a row; they are fetched together. */
+const GATHERING_MS = 2000
+
+/**
+ * Fetches mail that the user has filed away from its new folder, which is otherwise synced only while it is open.
+ * Or the assistant, the agents and the to-dos would have lost it until then. Returns how to stop.
+ */
+export function followMovedMail(): () => void {
+  const timers = new Map<string, ReturnType<typeof setTimeout>>()
+  const stopListening = onMoved((accountId, target) => {
+    if (!isFiling(target)) return
+    const key = JSON.stringify([accountId, target])
+    clearTimeout(timers.get(key))
+    timers.set(
+      key,
+      setTimeout(() => void follow(accountId, target), GATHERING_MS)
+    )
+  })
+  return () => {
+    stopListening()
+    for (const timer of timers.values()) clearTimeout(timer)
+  }
+}
+
+/** The inbox has its own sync, and nobody searches Spam and Trash. */
+function isFiling(target: MoveTarget): boolean {
+  return typeof target === 'string' ? target === 'archive' : target.path !== INBOX
+}
+
+/** The user is not told of a failure: the mail is safe on its server. */
+async function follow(accountId: string, target: MoveTarget): Promise<void> {
+  try {
+    for (const folder of await foldersOf(accountId, target)) await pullFolder(folder, { rerunIfBusy: true })
+  } catch (error) {
+    if (!isAccountRemoved(error)) console.error('[sync] could not fetch mail from where it was moved:', error)
+  }
+}
+
+async function foldersOf(accountId: string, target: MoveTarget): Promise<readonly FolderReference[]> {
+  if (typeof target !== 'string') return [{ accountId, folder: target.path }]
+  if (!hasFolderList(accountId) || lacksFolder(accountId, 'archive')) await loadFolders(accountId)
+  return mailboxFolders('archive', [accountId], useFolders.getState().lists)
+}
