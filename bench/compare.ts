@@ -18,15 +18,23 @@ type Line = readonly [what: string, program: string, libraries: string, bar: str
 const lines: Line[] = [['', 'program', 'libraries', 'bar', '']]
 
 /** Measures both in turn, since other programs may keep the machine busy, and notes the middle of each. */
-export async function compare({
-  what,
-  unit,
-  bar,
-  timesLibraries,
-  rounds = 5,
-  program,
-  libraries
-}: Comparison): Promise<void> {
+export function compare(comparison: Comparison): Promise<void> {
+  return attempt(comparison.what, () => measure(comparison))
+}
+
+/** What fails is noted, and the bench goes on with the rest. */
+export async function attempt<Result>(what: string, work: () => Promise<Result>): Promise<Result | undefined> {
+  try {
+    return await work()
+  } catch (error) {
+    console.error(error)
+    note([what, '', '', '', 'FAILED'])
+    process.exitCode = 1
+    return undefined
+  }
+}
+
+async function measure({ what, unit, bar, timesLibraries, rounds = 5, program, libraries }: Comparison): Promise<void> {
   const measured: number[] = []
   const alone: number[] = []
   for (let round = 0; round < rounds; round++) {

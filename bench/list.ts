@@ -71,7 +71,6 @@ export async function benchList({ page, count, clickBar, bare }: BenchedMailbox)
     program: toggle(/^Mark as/, '[data-unread="true"]'),
     libraries: putOne
   })
-  await page.getByRole('button', { name: /^Show sidebar/ }).click()
   await compare({
     ...click,
     what: 'Another view shows its rows',

@@ -89,3 +89,11 @@ export async function wholeList(page: Page, count: number): Promise<number> {
     (document.querySelector(list)?.scrollHeight ?? 0) > height && performance.now()
   return Number(await (await page.waitForFunction(isLong, [LIST, count * 30] as const, { polling: 50 })).jsonValue())
 }
+
+/** Starts the page anew, and waits until it shows the sidebar and has read all of the inbox. */
+export async function startAtInbox(page: Page, count: number): Promise<void> {
+  await page.reload()
+  await wholeList(page, count)
+  const showSidebar = page.getByRole('button', { name: /^Show sidebar/ })
+  if (await showSidebar.isVisible()) await showSidebar.click()
+}

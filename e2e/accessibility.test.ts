@@ -3,9 +3,11 @@ import { createRequire } from 'node:module'
 import type Axe from 'axe-core'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { type PreviewServer, preview } from 'vite'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { findChromium } from '../host/chromium.ts'
 import type { Theme } from '../src/bridge/system.ts'
+import { launch } from './desktop.ts'
+import { startAiService } from './servers/ai-service.ts'
 
 let server: PreviewServer
 let browser: Browser
@@ -21,65 +23,131 @@ afterAll(async () => {
 
 type Step = (page: Page) => Promise<unknown>
 
-const press =
-  (...names: readonly (string | RegExp)[]): Step =>
+const inTurn =
+  (...steps: readonly Step[]): Step =>
   async (page) => {
-    for (const name of names) await page.getByRole('button', { name, exact: true }).last().click()
+    for (const step of steps) await step(page)
   }
-const open =
-  (subject: string): Step =>
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
+const press = (...names: readonly (string | RegExp)[]): Step =>
+  inTurn(...names.map((name) => (page: Page) => button(page, name).click()))
+const keys = (...names: readonly string[]): Step =>
+  inTurn(...names.map((name) => (page: Page) => page.keyboard.press(name)))
+const choose =
+  (name: string): Step =>
   (page) =>
-    page.getByText(subject).first().click()
+    page.getByRole('menuitem', { name }).click()
+const fill =
+  (label: string, text: string): Step =>
+  (page) =>
+    page.getByLabel(label, { exact: true }).last().fill(text)
+/** What comes late must be there before it can be judged. */
+const see =
+  (text: string | RegExp): Step =>
+  (page) =>
+    page.getByText(text).last().waitFor()
+/** By its sender, since a summary may take the subject's place at any moment. */
+const row = (page: Page, sender: string) => page.getByTestId('mail-row').filter({ hasText: sender }).first()
+const open =
+  (sender: string): Step =>
+  (page) =>
+    row(page, sender).click()
+const settings = (title: string, text: string) => inTurn(press(title), see(text))
 
-/** Every screen, by the steps that lead from one to the next. It starts at the inbox. */
+/** Every screen of the demo, by the steps that lead from one to the next. It starts at the inbox. */
 const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'the inbox': [
-    async () => {},
+    see(/^Priya invites/),
     press('Filter'),
     press('Card', 'Done'),
-    (page) => page.getByLabel('Search mail').fill('no such mail')
+    fill('Search mail', 'no such mail'),
+    inTurn(fill('Search mail', ''), press(/^Show sidebar/, 'Gmail')),
+    press('Trash')
   ],
-  'the sidebar and an empty folder': [press(/^Show sidebar/, 'Gmail'), press('Trash')],
   'rows with their menu, and checked ones': [
-    (page) => page.getByText('Your receipt from').click({ button: 'right' }),
-    (page) => page.getByRole('menuitem', { name: 'Select' }).click(),
+    (page) => row(page, 'Larkfield Store').click({ button: 'right' }),
+    choose('Select'),
     press('Move to…')
   ],
   'an invitation, a file, a notice and a conversation': [
-    open('Invitation: Reading room'),
-    open('Your stay at Fjord House'),
+    inTurn(open('Priya Raman'), see('Suggested schedule')),
+    press('Add to schedule'),
+    open('Cabin & Coast'),
     press('Archive (E)'),
-    open('Checklist for the lamp test'),
+    open('Tomas'),
     press('More actions')
   ],
-  'a new message': [press('Compose (C)'), (page) => page.getByRole('combobox', { name: 'To' }).fill('tom')],
-  'a reply': [open('Checklist for the lamp test'), press('Reply', 'Cc', 'Formatting'), press('Minimize')],
-  'the settings': [
-    press('Settings', 'Account', /^Edit .+gmail/),
-    ...['Notification', 'Inbox', 'Composing', 'Safety', 'MCP', 'Shortcuts', 'Advanced', 'About'].map((title) =>
-      press(title)
+  'selected words of a mail': [
+    inTurn(
+      open('Larkfield Store'),
+      (page) => page.frameLocator('iframe').getByText('Thank you for your purchase').click({ clickCount: 3 }),
+      see('Translate to English')
+    ),
+    press('Translate to another language'),
+    inTurn(press('Back', 'Explain'), (page) => button(page, 'Try again').waitFor())
+  ],
+  'a new message, and writing it with AI': [
+    inTurn(press('Compose (C)'), (page) => page.getByRole('combobox', { name: 'To' }).fill('tom')),
+    inTurn(fill('Message body', 'see you soon'), keys('Shift+Home'), see('Fix grammar')),
+    inTurn(press('Polish'), see('Insert below')),
+    inTurn(press('Replace'), keys('Shift+Home'), press('Custom edit')),
+    inTurn(keys('Escape'), press(/^Output/))
+  ],
+  'a reply': [inTurn(open('Tomas'), press('Reply', 'Cc', 'Formatting')), press('Minimize')],
+  'the assistant': [
+    inTurn(keys('Control+j'), see('about your email')),
+    press('Attach an email'),
+    inTurn(keys('Escape'), press('Find unread emails from this week', / · \d+ results/), see(/^Copy$/)),
+    press('Conversations'),
+    inTurn(keys('Escape'), press('New chat', 'Attach an email')),
+    inTurn(
+      (page) => page.getByRole('dialog').getByText('Priya Raman').click(),
+      fill('Ask Pelliwick AI', 'Draft a reply'),
+      keys('Enter'),
+      see('Open in Compose')
     )
+  ],
+  'the reply drafts': [
+    inTurn(press(/^Show sidebar/, 'Reply drafts'), see('No replies waiting')),
+    inTurn(press('Check inbox'), see('Edit in composer'))
   ],
   'the calendar': [
     press(/^Show sidebar/, 'Calendar'),
     press('Calendars', 'Add calendar…'),
-    async (page) => {
-      await page.getByLabel('Calendar address').fill('team.example/all.ics')
-      await press('Add calendar', /^Design review/)(page)
-    },
+    inTurn(fill('Calendar address', 'team.example/all.ics'), press('Add calendar', /^Design review/)),
     press('New schedule'),
-    async (page) => {
-      await page.getByLabel('Schedule', { exact: true }).fill('Water the plants')
-      await press('Create schedule', 'Month', 'Calendars')(page)
-    }
+    inTurn(fill('Schedule', 'Water the plants'), press('Create schedule', 'Month', 'Calendars'))
   ],
-  'the dashboard': [
-    async (page) => {
-      await press('Dashboard', '30 days')(page)
-      await page.getByText('Mail activity').waitFor()
-    }
+  'the dashboard': [inTurn(press('Dashboard', '30 days'), see('Mail activity'))],
+  'the settings': [
+    press('Settings', 'Account', 'Change password', /^Edit .+gmail/),
+    ...['Notification', 'Inbox', 'Composing', 'Safety', 'Language', 'Shortcuts', 'Advanced', 'About'].map((title) =>
+      inTurn(press(title), (page) => page.locator('[role="dialog"] header + div > div > *').first().waitFor())
+    )
   ],
-  'a question': [press('Settings', 'Account', /^More options for .+gmail/), open('Remove Account…')],
+  'the plans and an own key': [
+    inTurn(press('Settings'), settings('Subscription', 'Your invite code')),
+    press('Have a promo or invite code?', 'AI assistant', 'Add key')
+  ],
+  'smart labels': [
+    inTurn(press(/^Show sidebar/, 'Set up smart labels'), see('Add default labels')),
+    inTurn(press('Add default labels'), see('Rebuild labels')),
+    press('Close', /^Finance/)
+  ],
+  'signing up for AI': [
+    inTurn(press('Settings', 'Account', 'Sign out'), see('Forgot password?')),
+    inTurn(settings('Subscription', 'Not signed in'), press('Sign in', 'Use another mailbox')),
+    inTurn(press('Create a free account', 'Create account'), (page) => page.getByRole('alert').last().waitFor()),
+    inTurn(
+      fill('Email', 'ann@example.org'),
+      fill('Password', 'long enough'),
+      fill('Confirm password', 'long enough'),
+      keys('Enter'),
+      see('Check your email')
+    ),
+    inTurn(fill('Code', '123456'), keys('Enter'), see('Continue with Free'))
+  ],
+  'a question': [press('Settings', 'Account', /^More options for .+gmail/), choose('Remove Account…')],
   'adding an account': [
     press('Settings', 'Account', 'Add account'),
     press('Gmail'),
@@ -87,6 +155,14 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
     press('Back to providers', 'School / University mail')
   ]
 }
+
+/** What the demo doesn't have: a new user's first screens, and a server for agents. */
+const FIRST_START: readonly Step[] = [
+  see('Skip for now'),
+  inTurn(press('Skip for now'), see('Add an account to get started.')),
+  inTurn(press('Dashboard'), see('No mailboxes connected')),
+  inTurn(press('Settings', 'MCP'), (page) => page.getByLabel('Allow AI agents').click(), see('Copy setup'))
+]
 
 /** What axe-core reports without anybody being hindered. */
 const ACCEPTED: readonly { readonly rules: readonly string[]; readonly within: string }[] = [
@@ -108,15 +184,20 @@ const ACCEPTED: readonly { readonly rules: readonly string[]; readonly within: s
 
 const axeSource = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
-test.concurrent.for(Object.entries(SCREENS))('everyone can use %s', async ([, steps], { expect }) => {
-  const page = await openDemo()
-  await page.evaluate(axeSource)
-  for (const step of steps) {
-    await step(page)
-    expect.soft(await violations(page, 'light')).toEqual([])
-    expect.soft(await violations(page, 'dark')).toEqual([])
-  }
-  await page.close()
+/** Judging a screen takes a second, and many times that on a busy machine. */
+const timeFor = (steps: readonly Step[]) => ({ timeout: 60_000 + steps.length * 20_000 })
+
+// One after the other: side by side they would only take each other's time.
+for (const [name, steps] of Object.entries(SCREENS)) {
+  test(`everyone can use ${name}`, timeFor(steps), async () => judge(await openDemo(), steps))
+}
+
+test('everyone can use the program at its first start', timeFor(FIRST_START), async () => {
+  const service = await startAiService()
+  onTestFinished(() => service.stop())
+  const program = await launch({ env: service.env, newUser: true })
+  onTestFinished(() => program.close())
+  await judge(program.page, FIRST_START)
 })
 
 test('a refused form is corrected without the mouse', async () => {
@@ -136,7 +217,6 @@ test('a refused form is corrected without the mouse', async () => {
   await page.keyboard.type('mara@example.org')
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: /^Edit mara@example.org/ }).waitFor()
-  await page.close()
 })
 
 test('the keyboard keeps its place when what it was on goes away', async () => {
@@ -165,7 +245,14 @@ test('the keyboard keeps its place when what it was on goes away', async () => {
   await page.getByTitle('Message body').focus()
   await page.keyboard.press('j')
   await expect.poll(() => focusedName(page)).toContain('Papertrail')
-  await page.close()
+})
+
+test('a button that rests while it works has the keyboard again afterwards', async () => {
+  const page = await openDemo()
+  await inTurn(press(/^Show sidebar/, 'Reply drafts'), see('No replies waiting'))(page)
+  await button(page, 'Check inbox').press('Enter')
+  await see('Edit in composer')(page)
+  await expect.poll(() => focusedName(page)).toBe('Check inbox')
 })
 
 function focusedName(page: Page): Promise<string> {
@@ -178,16 +265,26 @@ function focusedName(page: Page): Promise<string> {
 async function openDemo(): Promise<Page> {
   // In a context of its own, and so with mail of its own.
   const page = await browser.newPage({ reducedMotion: 'reduce', viewport: { width: 1280, height: 800 } })
+  onTestFinished(() => page.close())
   await page.goto(server.resolvedUrls?.local[0] ?? '')
-  await page.getByText('Checklist for the lamp test').waitFor({ state: 'attached' })
+  await row(page, 'Tomas').waitFor({ state: 'attached' })
   return page
+}
+
+async function judge(page: Page, steps: readonly Step[]): Promise<void> {
+  await page.evaluate(axeSource)
+  for (const [index, step] of steps.entries()) {
+    await step(page)
+    const found = [...(await violations(page, 'light')), ...(await violations(page, 'dark'))]
+    expect.soft(found, `after step ${index + 1}`).toEqual([])
+  }
 }
 
 async function violations(page: Page, theme: Theme): Promise<readonly string[]> {
   // What fades in has no contrast yet. Some of it is moved by the page itself, which no list of animations has.
   await page.waitForFunction(() => {
     const fading = document.querySelectorAll<HTMLElement>('[style*="opacity"]:not([data-radix-focus-guard])')
-    return Array.from(fading).every(({ style }) => style.opacity === '1')
+    return Array.from(fading).every(({ style, textContent }) => style.opacity === '1' || textContent === '')
   })
   return page.evaluate(
     async ({ accepted, theme }) => {
@@ -199,8 +296,15 @@ async function violations(page: Page, theme: Theme): Promise<readonly string[]> 
       const results = await axe.run(
         // The window behind a dialog or menu has its own turn.
         { exclude: [['#root > [aria-hidden="true"]']] },
-        // Only colours differ between the themes.
-        { resultTypes: ['violations'], elementRef: true, ...(theme === 'dark' && { runOnly: ['color-contrast'] }) }
+        {
+          resultTypes: ['violations'],
+          elementRef: true,
+          // A mail's frame runs no script and would be waited for in vain; no rule in use needs the style sheets.
+          iframes: false,
+          preload: false,
+          // Only colours differ between the themes.
+          ...(theme === 'dark' && { runOnly: ['color-contrast'] })
+        }
       )
       // A notice may have begun to fade out meanwhile, or have gone.
       const isLeaving = (element?: Element) =>

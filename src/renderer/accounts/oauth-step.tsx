@@ -1,8 +1,8 @@
-import { LoaderCircle } from 'lucide-react'
 import type { FormEvent, ReactNode } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { OAuthProvider } from '../../shared/providers.ts'
 import { ErrorNote } from '../kit/error-note.tsx'
+import { Spinner } from '../kit/spinner.tsx'
 import { fieldClass, linkButton, pillTinted, primaryButton, quietButton } from '../kit/styles.ts'
 import { BRAND } from './add-account-step.ts'
 import { GOOGLE_CAP_NOTE, GOOGLE_WARNING_REASON, GoogleWarningGuide } from './google-guides.tsx'
@@ -58,7 +58,7 @@ export function OAuthStep({ provider, onBack, onConnected, onUsePassword, onBusy
       {waiting ? (
         <>
           <div role="status" className="flex items-center gap-3.5 rounded-2xl bg-accent-soft px-4 py-3">
-            <Spinner />
+            <Spinner size={22} className="text-accent-ink" />
             <div className="min-w-0 flex-1">
               <p className="font-semibold">Continue in your browser</p>
               <p className="text-ink-secondary text-sm">
@@ -147,7 +147,7 @@ function SignInForm({ signIn: { email, setEmail, canStart, error, start }, provi
 function WaitingForBrowser({ brand, onCancel }: { readonly brand: string; readonly onCancel: () => void }) {
   return (
     <div role="status" className="flex flex-col items-center gap-3 py-6 text-center">
-      <Spinner />
+      <Spinner size={22} className="text-accent-ink" />
       <p className="font-semibold text-base">Continue in your browser</p>
       <p className="max-w-sm text-ink-secondary">
         {brand} sign-in opened in your browser. Choose your account and allow Pelliwick to read and send mail, then come
@@ -158,8 +158,4 @@ function WaitingForBrowser({ brand, onCancel }: { readonly brand: string; readon
       </button>
     </div>
   )
-}
-
-function Spinner() {
-  return <LoaderCircle aria-hidden size={22} className="shrink-0 animate-spin text-accent-ink" />
 }

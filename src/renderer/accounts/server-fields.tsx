@@ -1,4 +1,4 @@
-import { ChevronsUpDown } from 'lucide-react'
+import { Select } from '../kit/select.tsx'
 import { fieldClass } from '../kit/styles.ts'
 import type { ServerDraft } from './server-draft.ts'
 
@@ -79,25 +79,18 @@ function EndpointFields({ protocol, example, defaultPorts, endpoint, onChange, c
         onWheel={({ currentTarget }) => currentTarget.blur()}
         className={`${className} [appearance:textfield] [&::-webkit-inner-spin-button]:appearance-none`}
       />
-      <span className="relative col-span-2">
-        <select
-          aria-label={`${protocol} security`}
+      <div className="col-span-2">
+        <Select
+          label={`${protocol} security`}
+          options={[
+            { value: 'tls', label: `${protocol} · TLS` },
+            { value: 'starttls', label: `${protocol} · STARTTLS` }
+          ]}
           value={endpoint.secure ? 'tls' : 'starttls'}
-          onChange={({ target }) => {
-            const secure = target.value === 'tls'
-            onChange({ ...endpoint, secure, port: secure ? defaultPorts.tls : defaultPorts.starttls })
-          }}
-          className={`${className} appearance-none pr-10`}
-        >
-          <option value="tls">{protocol} · TLS</option>
-          <option value="starttls">{protocol} · STARTTLS</option>
-        </select>
-        <ChevronsUpDown
-          aria-hidden
-          size={15}
-          className="pointer-events-none absolute top-0 right-3.5 h-full text-muted"
+          onChange={(security) => onChange({ ...endpoint, secure: security === 'tls', port: defaultPorts[security] })}
+          className={className}
         />
-      </span>
+      </div>
     </>
   )
 }

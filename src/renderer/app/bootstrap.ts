@@ -20,6 +20,7 @@ import { db } from '../store/database.ts'
 import { applyPrefsOnceLoaded } from '../store/preferences.ts'
 import { recategorizeCache } from '../store/recategorize-cache.ts'
 import { startBackfill } from '../sync/backfill.ts'
+import { followMovedMail } from '../sync/follow-moves.ts'
 import { finishHeldMoves } from '../sync/move-messages.ts'
 import { syncAll } from '../sync/sync-all.ts'
 import { refreshUnasked, syncSentFolders } from '../sync/sync-folders.ts'
@@ -44,6 +45,7 @@ export async function bootstrap(loadingPrefs: Promise<Prefs>): Promise<() => voi
     listenForAppCommands(),
     bridge.ai.onAccountChange(setAi),
     startAutoDigests(),
+    followMovedMail(),
     listenForUpdateEvents(),
     listenForAgentEvents(),
     listenForRefusedCopies(),

@@ -62,6 +62,7 @@ export function keepKeyboardPlace(): () => void {
     const successor = successorOf(left)
     if (successor) successor.focus()
     else goBack()
+    if (!successor && left.isConnected && left.matches(':disabled')) returnOnceEnabled(left, signal)
   }
   document.addEventListener('focusin', onFocusIn, { signal })
   document.addEventListener('focusout', onFocusOut, { signal })
@@ -73,6 +74,24 @@ export function keepKeyboardPlace(): () => void {
     listening.abort()
     stopFollowing()
     cancelAnimationFrame(frame)
+  }
+}
+
+/** A button that rests while its work is done takes the keyboard back afterwards, unless the user has gone on. */
+function returnOnceEnabled(control: HTMLElement, stopped: AbortSignal): void {
+  const standIn = document.activeElement
+  const waiting = new AbortController()
+  const signal = AbortSignal.any([stopped, waiting.signal])
+  const observer = new MutationObserver(() => {
+    if (control.isConnected && control.matches(':disabled')) return
+    waiting.abort()
+    const { activeElement } = document
+    if (activeElement === standIn || activeElement?.matches(MAIL_ROW)) control.focus({ preventScroll: true })
+  })
+  observer.observe(document.body, { subtree: true, attributeFilter: ['disabled'] })
+  signal.addEventListener('abort', () => observer.disconnect())
+  for (const type of ['keydown', 'pointerdown', 'beforeinput']) {
+    document.addEventListener(type, () => waiting.abort(), { capture: true, signal })
   }
 }
 

@@ -61,7 +61,7 @@ function Picker() {
             {attached.has(row.id) ? (
               <Check aria-hidden size={15} className="text-accent-ink" />
             ) : (
-              <span className="text-muted text-xs tabular-nums">{formatListTime(row.date)}</span>
+              <span className="text-ink-secondary text-xs tabular-nums">{formatListTime(row.date)}</span>
             )}
           </span>
           <span className="block truncate text-ink-secondary">{subjectOf(row)}</span>

@@ -62,7 +62,7 @@ function ChatRow({ chat }: { readonly chat: AssistantChat }) {
       >
         <span className="flex items-center gap-2">
           <span className="min-w-0 flex-1 truncate font-medium">{chat.title}</span>
-          <span className="text-muted text-xs tabular-nums">{formatListTime(chat.updatedAt)}</span>
+          <span className="text-ink-secondary text-xs tabular-nums">{formatListTime(chat.updatedAt)}</span>
         </span>
         <span className="block truncate text-ink-secondary">{chatPreview(chat)}</span>
       </PopoverClose>

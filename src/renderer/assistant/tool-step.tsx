@@ -70,7 +70,7 @@ function MailRefRow({ mail }: { readonly mail: MailRef }) {
         <Avatar address={mail.from} size={24} />
         <span className="w-32 shrink-0 truncate font-medium">{displayName(mail.from)}</span>
         <span className="min-w-0 flex-1 truncate text-ink-secondary">{subjectOf(mail)}</span>
-        <span className="shrink-0 text-muted text-xs tabular-nums">{formatListTime(mail.date)}</span>
+        <span className="shrink-0 text-ink-secondary text-xs tabular-nums">{formatListTime(mail.date)}</span>
       </button>
     </li>
   )

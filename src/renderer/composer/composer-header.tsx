@@ -1,7 +1,8 @@
-import { ChevronDown, Ellipsis, LoaderCircle, Maximize2, Minimize2, SendHorizontal } from 'lucide-react'
+import { ChevronDown, Ellipsis, Maximize2, Minimize2, SendHorizontal } from 'lucide-react'
 import type { Ref } from 'react'
 import { IconButton } from '../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
+import { Spinner } from '../kit/spinner.tsx'
 import { FOCUS_RING, linkButton } from '../kit/styles.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import type { ComposeDraft } from './compose-draft.ts'
@@ -101,7 +102,7 @@ function SendButton() {
       >
         {sending ? (
           <span role="status" className="flex items-center gap-1.5">
-            <LoaderCircle aria-hidden size={16} className="animate-spin" />
+            <Spinner size={16} />
             Sending…
           </span>
         ) : (

@@ -1,10 +1,7 @@
-import { RotateCw } from 'lucide-react'
 import { AssistantButton } from '../assistant/assistant-button.tsx'
-import { refreshCalendarsWithMail } from '../calendar/subscriptions/refresh-feeds.ts'
-import { IconButton } from '../kit/icon-button.tsx'
 import { Segmented } from '../kit/segmented.tsx'
+import { RefreshButton } from '../mail-list/refresh-button.tsx'
 import { useApp } from '../state/app.ts'
-import { refreshMail } from '../sync/sync-folders.ts'
 import type { DashboardRange } from './figures/ranges.ts'
 import { DASHBOARD_RANGES } from './words.ts'
 
@@ -20,7 +17,7 @@ export function DashboardHeader({ range, onRange, fill }: DashboardHeaderProps) 
   const syncing = useApp(({ syncing }) => syncing)
   return (
     <header
-      className={`drag-region flex min-h-[68px] shrink-0 flex-wrap items-center gap-2 border-line border-b-[0.5px] py-3 @min-[520px]:pl-5 pl-3 ${fill ? 'pr-window-controls' : 'pr-3'}`}
+      className={`drag-region flex min-h-[68px] shrink-0 flex-wrap items-center gap-2 border-line border-b-[0.5px] pt-3.5 pb-3 @min-[520px]:pl-5 pl-3 ${fill ? 'pr-window-controls' : 'pr-3'}`}
     >
       <div className="mr-auto flex items-center gap-2.5">
         <h1 className="font-bold text-xl">Dashboard</h1>
@@ -32,15 +29,8 @@ export function DashboardHeader({ range, onRange, fill }: DashboardHeaderProps) 
       <div className="no-drag @max-[420px]:order-last @max-[420px]:w-full w-[216px] text-[13px]">
         <Segmented label="Dashboard time range" value={range} options={RANGE_OPTIONS} onChange={onRange} />
       </div>
-      <IconButton label="Refresh" size="lg" onClick={refresh}>
-        <RotateCw size={18} strokeWidth={1.8} className={syncing ? 'animate-spin' : ''} />
-      </IconButton>
+      <RefreshButton syncing={syncing} />
       {fill && <AssistantButton />}
     </header>
   )
-}
-
-function refresh(): void {
-  void refreshCalendarsWithMail()
-  void refreshMail()
 }

@@ -38,7 +38,7 @@ export function SearchField({ label, placeholder = label, search, onSearch, clas
           onSearch('')
           input.current?.blur()
         }}
-        className="min-w-0 flex-1 select-text bg-transparent focus:outline-hidden placeholder:text-muted"
+        className="min-w-0 flex-1 select-text text-ellipsis bg-transparent focus:outline-hidden placeholder:text-muted"
       />
       {search !== '' && (
         <IconButton label="Clear search" className="size-7 text-muted" onClick={() => onSearch('')}>

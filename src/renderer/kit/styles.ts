@@ -8,7 +8,7 @@ export const INNER_FOCUS_RING = 'outline-focus -outline-offset-2 focus-visible:o
 const button = `no-drag inline-flex shrink-0 items-center justify-center gap-1.5 whitespace-nowrap transition-colors disabled:opacity-50 ${FOCUS_RING}`
 const pill = `${button} rounded-full forced-colors:border`
 
-export const fieldClass = `h-10 w-full min-w-0 select-text rounded-full border border-transparent bg-fill px-4 text-ink transition-colors placeholder:text-muted focus:border-accent focus:outline-hidden disabled:opacity-60`
+export const fieldClass = `h-10 w-full min-w-0 select-text text-ellipsis rounded-full border border-transparent bg-fill px-4 text-ink transition-colors placeholder:text-muted focus:border-accent focus:outline-hidden disabled:opacity-60`
 /** A field inside a card. */
 export const cardField = fieldClass.replace('bg-fill', 'bg-surface')
 

@@ -1,4 +1,5 @@
 import { Inbox } from 'lucide-react'
+import { EmptyNote } from '../kit/empty-note.tsx'
 import { primaryButton, secondaryButton } from '../kit/styles.ts'
 import type { FolderReference } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
@@ -37,24 +38,19 @@ function emptyMessage(
 export function EmptyState(state: EmptyListState) {
   const noAccounts = useApp(({ ready, accounts }) => ready && accounts.length === 0)
   const message = emptyMessage(state, noAccounts, useFirstLook(state.view, state.folders))
+  const retry = message === NOT_LOADED && (
+    <button type="button" className={secondaryButton} onClick={() => void refreshMail()}>
+      Try again
+    </button>
+  )
+  const add = noAccounts && state.search === '' && (
+    <button type="button" className={primaryButton} onClick={() => useUi.getState().setAddAccountOpen(true)}>
+      Add account
+    </button>
+  )
   return (
-    <div className="flex flex-col items-center gap-3 px-6 pt-24 pb-10 text-center text-muted">
-      <Inbox aria-hidden size={34} strokeWidth={1.4} />
-      <p>{message}</p>
-      {message === NOT_LOADED && (
-        <button type="button" className={`mt-2 ${secondaryButton}`} onClick={() => void refreshMail()}>
-          Try again
-        </button>
-      )}
-      {noAccounts && state.search === '' && (
-        <button
-          type="button"
-          className={`mt-2 ${primaryButton}`}
-          onClick={() => useUi.getState().setAddAccountOpen(true)}
-        >
-          Add account
-        </button>
-      )}
-    </div>
+    <EmptyNote icon={Inbox} action={retry || add} className="pt-24 pb-10">
+      {message}
+    </EmptyNote>
   )
 }

@@ -1,13 +1,10 @@
-import { RotateCw } from 'lucide-react'
 import { AssistantButton } from '../assistant/assistant-button.tsx'
-import { refreshCalendarsWithMail } from '../calendar/subscriptions/refresh-feeds.ts'
-import { IconButton } from '../kit/icon-button.tsx'
 import { SearchField } from '../kit/search-field.tsx'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
-import { refreshMail } from '../sync/sync-folders.ts'
 import { useFolderSyncing } from '../sync/use-listed-folders.ts'
 import { FilterPopover } from './filter-popover.tsx'
+import { RefreshButton } from './refresh-button.tsx'
 
 /** The top of the list: refresh, search and filter. */
 export function ListHeader({ fill }: { readonly fill: boolean }) {
@@ -18,9 +15,7 @@ export function ListHeader({ fill }: { readonly fill: boolean }) {
     <header
       className={`drag-region flex h-[68px] shrink-0 items-center gap-2 px-4 ${fill ? 'pr-window-controls' : ''}`}
     >
-      <IconButton label="Refresh" size="lg" onClick={refresh}>
-        <RotateCw size={18} strokeWidth={1.8} className={syncingInboxes || syncingFolders ? 'animate-spin' : ''} />
-      </IconButton>
+      <RefreshButton syncing={syncingInboxes || syncingFolders} />
       <MailSearch />
       <div className="ml-auto">
         <FilterPopover />
@@ -34,9 +29,4 @@ function MailSearch() {
   const search = useUi(({ search }) => search)
   const { setSearch } = useUi.getState()
   return <SearchField label="Search mail" search={search} onSearch={setSearch} className="min-w-0 max-w-[400px]" />
-}
-
-function refresh(): void {
-  void refreshCalendarsWithMail()
-  void refreshMail()
 }

@@ -1,5 +1,5 @@
-import { LoaderCircle } from 'lucide-react'
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { Spinner } from '../kit/spinner.tsx'
 import { pillTinted } from '../kit/styles.ts'
 import type { FolderReference } from '../mailbox/folders.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -58,7 +58,7 @@ export function OlderMailFooter({ folders, empty }: OlderMailFooterProps) {
     <div ref={footer} className="grid min-h-16 place-items-center py-3 text-muted text-sm">
       {busy ? (
         <span role="status" className="flex items-center gap-2">
-          <LoaderCircle aria-hidden size={15} className="animate-spin" />
+          <Spinner />
           Loading older mail…
         </span>
       ) : hasOlder ? (

@@ -1,4 +1,4 @@
-import { Download, LoaderCircle } from 'lucide-react'
+import { Download } from 'lucide-react'
 import { useState } from 'react'
 import type { AttachmentRequest } from '../../bridge/mail.ts'
 import type { AttachmentMeta, MailMessage } from '../../shared/mail-message.ts'
@@ -6,6 +6,7 @@ import { fileIcon } from '../kit/file-icon.ts'
 import { FileName } from '../kit/file-name.tsx'
 import { formatBytes } from '../kit/formats.ts'
 import { IconButton } from '../kit/icon-button.tsx'
+import { Spinner } from '../kit/spinner.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { visibleAttachments } from '../kit/visible-attachments.ts'
 import { openAttachment } from '../sync/open-attachment.ts'
@@ -56,7 +57,7 @@ function AttachmentTile({ attachment, running, disabled, onOpen }: AttachmentTil
         className={`flex h-full min-w-0 flex-1 items-center gap-2.5 rounded-2xl pr-1 pl-3 text-left transition-colors enabled:hover:bg-fill disabled:opacity-60 ${FOCUS_RING}`}
       >
         {running === 'preview' ? (
-          <LoaderCircle aria-hidden size={22} className="shrink-0 animate-spin text-muted" />
+          <Spinner size={22} className="text-muted" />
         ) : (
           <Icon aria-hidden size={22} strokeWidth={1.6} color={tint} className="shrink-0" />
         )}
@@ -66,7 +67,7 @@ function AttachmentTile({ attachment, running, disabled, onOpen }: AttachmentTil
         </span>
       </button>
       <IconButton label={`Save ${filename}`} size="sm" disabled={disabled} onClick={() => onOpen('save')}>
-        {running === 'save' ? <LoaderCircle size={16} className="animate-spin" /> : <Download size={16} />}
+        {running === 'save' ? <Spinner size={16} /> : <Download size={16} />}
       </IconButton>
     </div>
   )

@@ -4,6 +4,7 @@ import { useCompose } from '../composer/compose-store.ts'
 import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
 import { useLabels } from '../insights/use-labels.ts'
+import { EmptyNote } from '../kit/empty-note.tsx'
 import { READER_PLACE } from '../kit/pane-widths.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type Conversation, useConversation } from '../mailbox/use-conversation.ts'
@@ -63,9 +64,8 @@ function useShownConversation(): Conversation | null | undefined {
 
 function EmptyReader() {
   return (
-    <div className="flex flex-1 flex-col items-center justify-center gap-3 text-muted">
-      <MailSearch aria-hidden size={34} strokeWidth={1.4} />
-      <p>Select a message to read</p>
-    </div>
+    <EmptyNote icon={MailSearch} className="flex-1">
+      Select a message to read
+    </EmptyNote>
   )
 }

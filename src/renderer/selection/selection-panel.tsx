@@ -58,8 +58,8 @@ export function SelectionPanel({ ref, source, anchor, container = document.body,
   }, [source, ref])
 
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only looks after the selection and the focus.
-    <div
+    <section
+      aria-label="Selection tools"
       ref={ref}
       data-selection-ui
       tabIndex={-1}
@@ -72,7 +72,7 @@ export function SelectionPanel({ ref, source, anchor, container = document.body,
       }}
     >
       {children}
-    </div>,
+    </section>,
     container
   )
 }

@@ -121,7 +121,7 @@ function SettingsNav({ current, onPick }: SettingsNavProps) {
   return (
     <nav
       aria-label="Settings"
-      className="flex w-[216px] shrink-0 flex-col gap-4 overflow-y-auto border-line border-r-[0.5px] bg-fill px-3 py-6"
+      className="flex w-[216px] shrink-0 flex-col gap-4 overflow-y-auto border-line border-r-[0.5px] bg-fill px-3 py-6 short:gap-3 short:py-5"
     >
       {SETTINGS_GROUPS.map(({ title, showsTitle, tabs }) => (
         <fieldset key={title} aria-label={title} className="flex flex-col gap-0.5">
@@ -157,7 +157,7 @@ function NavItem({ tab, active, badge, onClick }: NavItemProps) {
       // biome-ignore lint/a11y/noAutofocus: the dialog opens at its current page, not at the first one.
       autoFocus={active}
       onClick={onClick}
-      className={`flex h-9 items-center gap-2.5 rounded-xl px-2.5 text-left transition-colors ${FOCUS_RING} ${active ? 'bg-fill-strong font-medium' : 'hover:bg-fill'}`}
+      className={`flex h-9 short:h-8 items-center gap-2.5 rounded-xl px-2.5 text-left transition-colors ${FOCUS_RING} ${active ? 'bg-fill-strong font-medium' : 'hover:bg-fill'}`}
     >
       <Icon
         aria-hidden

@@ -127,9 +127,9 @@ function GroupCard({ title, shortcuts, note }: ShortcutGroup) {
 
 function ShortcutRow({ label, keys }: Shortcut) {
   return (
-    <li className="flex min-h-9 items-center justify-between gap-3 py-1">
-      <span className="min-w-0 leading-snug">{label}</span>
-      <span className="flex shrink-0 items-center gap-1.5">
+    <li className="flex min-h-9 flex-wrap items-center gap-x-3 gap-y-1 py-1">
+      <span className="flex-1 basis-20 leading-snug">{label}</span>
+      <span className="ml-auto flex shrink-0 items-center gap-1.5">
         {keys.map((combination, index) => (
           <span key={combination.join()} className="flex items-center gap-1.5">
             {index > 0 && (

@@ -16,6 +16,10 @@ export class GroupedRows {
   private changed = new Set<number>()
   private handedOut = false
 
+  get(id: string): MessageRow | undefined {
+    return this.rows.get(id)
+  }
+
   set(row: MessageRow): void {
     this.delete(row.id)
     this.rows.set(row.id, row)

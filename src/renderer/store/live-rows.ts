@@ -1,5 +1,7 @@
 import { Dexie } from 'dexie'
+import type { MailFlags } from '../../shared/mail-message.ts'
 import type { PelliwickDB } from './database.ts'
+import { FlagsAhead } from './flags-ahead.ts'
 import { type ConversationRows, GroupedRows } from './grouped-rows.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
@@ -29,6 +31,7 @@ const FIRST_ROWS = 100
 const FEW_CHANGES = 2000
 
 const openSets = new Set<LiveRows>()
+const flagsAhead = new FlagsAhead()
 
 /**
  * Lists let go of these rows' conversations, as far as they lie in the rows' folders, before the work has deleted
@@ -44,6 +47,33 @@ export async function withoutConversations<Result>(
   } finally {
     for (const takeBack of takeBacks) takeBack()
   }
+}
+
+/**
+ * Lists show these flags before the work has stored them: it may have to wait for a long transaction, such as a
+ * rebuild of the labels. When it ends, or fails, they show what is stored.
+ */
+export async function withFlagsShown<Result>(
+  ids: readonly string[],
+  flags: Partial<MailFlags>,
+  work: () => Promise<Result>
+): Promise<Result> {
+  const showAnew = () => {
+    for (const set of openSets) set.showFlagsAnew(ids)
+  }
+  const end = flagsAhead.begin(ids, flags)
+  showAnew()
+  try {
+    return await work()
+  } finally {
+    end()
+    showAnew()
+  }
+}
+
+/** A row's conversation as far as it lies in the row's folder and as it shows, if a list has all of that folder. */
+export function listedMembers({ id }: MessageRow): ConversationRows | undefined {
+  return [...openSets].map((set) => set.allMembersOf(id)).find((members) => members !== undefined)
 }
 
 /**
@@ -96,9 +126,14 @@ export class LiveRows {
     return [...(this.snapshot?.conversations ?? []), ...[...this.leaving.values()].map((row) => [row])]
   }
 
+  allMembersOf(id: string): ConversationRows | undefined {
+    const row = this.snapshot?.complete ? this.shown.get(id) : undefined
+    return row && this.membersInFolder(row)
+  }
+
   /** Answers what brings back those that have not been deleted by then. */
   letGo(rows: readonly MessageRow[]): () => void {
-    const members = rows.flatMap((row) => this.shown.membersOf(row).filter(({ folder }) => folder === row.folder))
+    const members = rows.flatMap((row) => this.membersInFolder(row))
     this.follow({ stored: [], deleted: members.map(({ id }) => id) })
     for (const row of members) this.leaving.set(row.id, row)
     return () => {
@@ -106,6 +141,15 @@ export class LiveRows {
       for (const { id } of stored) this.leaving.delete(id)
       this.follow({ stored, deleted: [] })
     }
+  }
+
+  showFlagsAnew(ids: readonly string[]): void {
+    const rows = ids.flatMap((id) => this.shown.get(id) ?? [])
+    this.follow({ stored: rows.filter((row) => flagsAhead.shown(row) !== row), deleted: [] })
+  }
+
+  private membersInFolder(row: MessageRow): ConversationRows {
+    return this.shown.membersOf(row).filter(({ folder }) => folder === row.folder)
   }
 
   private open(): void {
@@ -225,8 +269,9 @@ export class LiveRows {
       this.leaving.set(id, row)
       return false
     }
-    this.filling?.set(row)
-    this.shown.set(row)
+    const shown = flagsAhead.shown(row)
+    this.filling?.set(shown)
+    this.shown.set(shown)
     return true
   }
 

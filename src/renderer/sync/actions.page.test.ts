@@ -1,9 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Dexie } from 'dexie'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { addMailbox, connectRealMail, deliverTo, holdAnswer, renumber } from '../../../e2e/page/real-mail.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
+import { LiveRows } from '../store/live-rows.ts'
 import { INBOX } from '../store/mail-keys.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
@@ -13,7 +15,8 @@ import {
   moveOutOfList,
   newestInConversation,
   setConversationsSeen,
-  setConversationsStarred
+  setConversationsStarred,
+  toggleConversationStar
 } from './conversation-actions.ts'
 import { finishHeldMoves, moveMessages } from './move-messages.ts'
 import { snooze } from './pin-and-snooze.ts'
@@ -203,6 +206,34 @@ test('conversations: reading takes all, unread and stars take one', async () => 
   await setConversationsStarred(await rows(), false)
   expect(await onServer()).toEqual(['Lunch seen', 'Re: Lunch'])
   expect((await newestInConversation(newest.id))?.folder).toBe('Sent')
+})
+
+test('a star shows while a long transaction holds the mail, and goes again if it can’t be stored', async () => {
+  const [one] = await receive('One')
+  const list = new LiveRows(db, [{ folder: INBOX }])
+  onTestFinished(list.subscribe(() => {}))
+  await expect.poll(() => list.getSnapshot()?.complete).toBe(true)
+  const shown = () => list.getSnapshot()?.conversations[0]?.[0]
+
+  const long = Promise.withResolvers<void>()
+  const clicks: Promise<unknown>[] = [
+    db.transaction('rw', db.messages, async () => {
+      await Dexie.waitFor(long.promise)
+      await db.messages.update(one.id, { labels: ['new'] })
+    })
+  ]
+  for (const flagged of [true, false, true]) {
+    clicks.push(toggleConversationStar(one))
+    await expect.poll(() => shown()?.flags.flagged).toBe(flagged)
+  }
+  long.resolve()
+  await Promise.all(clicks)
+  await expect.poll(shown).toMatchObject({ labels: ['new'], flags: { flagged: true } })
+  expect(await onServer()).toEqual(['One starred'])
+
+  vi.spyOn(db, 'transaction').mockRejectedValueOnce(new Error('The disk is full.'))
+  await expect(toggleConversationStar(one)).rejects.toThrow('The disk is full.')
+  await expect.poll(() => list.allMembersOf(one.id)?.[0]?.flags.flagged).toBe(true)
 })
 
 test('a snooze can be taken back', async () => {

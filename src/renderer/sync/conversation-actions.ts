@@ -4,7 +4,7 @@ import { folderRole } from '../mailbox/folders.ts'
 import { nextSurvivor } from '../state/selection.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { withoutConversations } from '../store/live-rows.ts'
+import { listedMembers, withoutConversations } from '../store/live-rows.ts'
 import { conversationKey, scopeOf } from '../store/mail-keys.ts'
 import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
@@ -45,20 +45,26 @@ async function readMembers(rows: readonly MessageRow[]): Promise<readonly Messag
   return rows.flatMap((row) => scopes.get(scopeOf(row)) ?? [row])
 }
 
+/** The same from memory where a list has them, so that a click's mark waits for no transaction. */
+async function membersToMark(rows: readonly MessageRow[]): Promise<readonly MessageRow[]> {
+  const [row] = rows
+  return (rows.length === 1 && row && listedMembers(row)) || conversationMembers(rows)
+}
+
 /** Marking read concerns the whole conversation; marking unread only the given rows. */
 export async function setConversationsSeen(rows: readonly MessageRow[], seen: boolean): Promise<void> {
-  await setSeen(seen ? await conversationMembers(rows) : rows, seen)
+  await setSeen(seen ? await membersToMark(rows) : rows, seen)
 }
 
 /** One star stands for a conversation: setting it stars the given row, clearing it clears all. */
 export async function setConversationsStarred(rows: readonly MessageRow[], flagged: boolean): Promise<void> {
-  const starred = (await conversationMembers(rows)).filter(({ flags }) => flags.flagged)
+  const starred = (await membersToMark(rows)).filter(({ flags }) => flags.flagged)
   const withStar = new Set(starred.map(scopeOf))
   await setStarred(flagged ? rows.filter((row) => !withStar.has(scopeOf(row))) : starred, flagged)
 }
 
 export async function isConversationStarred(row: MessageRow): Promise<boolean> {
-  return (await conversationMembers([row])).some(({ flags }) => flags.flagged)
+  return (await membersToMark([row])).some(({ flags }) => flags.flagged)
 }
 
 export async function toggleConversationStar(row: MessageRow): Promise<void> {
@@ -67,7 +73,7 @@ export async function toggleConversationStar(row: MessageRow): Promise<void> {
 
 /** Stars all unless all have a star. */
 export async function toggleConversationsStarred(rows: readonly MessageRow[]): Promise<void> {
-  const starred = (await conversationMembers(rows)).filter(({ flags }) => flags.flagged)
+  const starred = (await membersToMark(rows)).filter(({ flags }) => flags.flagged)
   const withStar = new Set(starred.map(scopeOf))
   await setConversationsStarred(
     rows,

@@ -3,6 +3,7 @@ import { singleFlightByKey } from '../../shared/single-flight.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { db } from '../store/database.ts'
+import { withFlagsShown } from '../store/live-rows.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { patchMessages } from '../store/patch-messages.ts'
 import { changeUnsentReadMarks, unsentReadMarks } from '../store/unsent-read-marks.ts'
@@ -11,6 +12,8 @@ import { cachedProjections, gmailIdsOf, type ServerBatch, serverBatches, serverI
 
 /** A server that syncs and yet keeps refusing a mark, as in a folder that can only be read, has the last word. */
 const MAX_READ_MARK_FAILURES = 5
+/** So many rows show their flag before it is stored: more than a window holds, and too few to make it pause. */
+const MAX_SHOWN_AHEAD = 200
 
 type Flag = keyof MailFlags
 
@@ -44,7 +47,8 @@ export async function setFlag(
 ): Promise<void> {
   const tracked: string[] = []
   try {
-    const write = await applyLocally(rows, flag, value, tracked)
+    const ahead = rows.slice(0, MAX_SHOWN_AHEAD).map(({ id }) => id)
+    const write = await withFlagsShown(ahead, { [flag]: value }, () => applyLocally(rows, flag, value, tracked))
     if (!write) return
     const batches = serverBatches(rows.filter((row) => write.identities.has(serverIdentity(row))))
     const results = await Promise.allSettled(

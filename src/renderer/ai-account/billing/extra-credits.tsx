@@ -1,10 +1,11 @@
 import type { CreditPack, Promo, SignedInAccount } from '../../../bridge/ai.ts'
 import { SparkleIcon } from '../../kit/icons.tsx'
 import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'
+import { Spinner } from '../../kit/spinner.tsx'
 import { promoFor, useBilling, useCredits } from './billing-store.ts'
 import { grouped, moneyLabel } from './labels.ts'
 import { PLAN_BUTTON } from './plan-offer-action.tsx'
-import { RegularPrice, Spinner } from './plan-parts.tsx'
+import { RegularPrice } from './plan-parts.tsx'
 import { PENDING_NOTES, useBuy } from './purchase.ts'
 
 export function ExtraCredits({ account }: { readonly account: SignedInAccount }) {

@@ -1,4 +1,4 @@
-import { Check, LoaderCircle } from 'lucide-react'
+import { Check } from 'lucide-react'
 import { motion, type Transition, useReducedMotion } from 'motion/react'
 import { SparkleIcon } from '../../kit/icons.tsx'
 import type { PlanOffer, PlanPrice } from './plan-offer.ts'
@@ -39,10 +39,6 @@ export function Eyebrow({ children }: { readonly children: string }) {
       {children}
     </p>
   )
-}
-
-export function Spinner() {
-  return <LoaderCircle aria-hidden size={15} className="animate-spin" />
 }
 
 interface PlanStatusPillProps {

@@ -2,12 +2,12 @@ import { Ticket, X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import type { Promo } from '../../../bridge/ai.ts'
 import { ErrorNote } from '../../kit/error-note.tsx'
+import { Spinner } from '../../kit/spinner.tsx'
 import { FOCUS_RING, fieldClass, linkButton, primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { useRequest } from '../../state/use-request.ts'
 import { useInlineForm } from '../use-inline-form.ts'
 import { applyPromo, clearPromo, useBilling, useCredits } from './billing-store.ts'
 import { promoSummary } from './labels.ts'
-import { Spinner } from './plan-parts.tsx'
 
 const MAX_CODE_CHARS = 64
 

@@ -1,9 +1,10 @@
 import { Check } from 'lucide-react'
 import { motion } from 'motion/react'
 import { AI_PLAN_LABELS } from '../../insights/ai-access.ts'
+import { Spinner } from '../../kit/spinner.tsx'
 import { grouped } from './labels.ts'
 import { PLAN_BUTTON, PlanOfferAction } from './plan-offer-action.tsx'
-import { AllowanceBar, PlanStatusPill, PriceLine, Spinner, TIER_VISUAL } from './plan-parts.tsx'
+import { AllowanceBar, PlanStatusPill, PriceLine, TIER_VISUAL } from './plan-parts.tsx'
 import type { OfferedPlan } from './use-plan-offers.ts'
 
 const PLAN_HIGHLIGHTS = {

@@ -1,6 +1,7 @@
 import type { SignedInAccount } from '../../../bridge/ai.ts'
 import { AI_PLAN_LABELS } from '../../insights/ai-access.ts'
 import { Avatar } from '../../kit/avatar.tsx'
+import { Badge } from '../../kit/badge.tsx'
 import { SettingsCard } from '../../kit/settings-widgets.tsx'
 import { pillTinted } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
@@ -35,12 +36,12 @@ function SignedInCard({ account }: { readonly account: SignedInAccount }) {
     <>
       <div className="flex flex-wrap items-center gap-3 py-4">
         <Avatar address={{ email }} size={40} />
-        <div className="min-w-0 flex-1 basis-48">
-          <p className="flex items-center gap-2">
-            <span className="select-text truncate font-semibold">{email}</span>
-            <span className="shrink-0 rounded-full bg-accent-soft px-2 py-0.5 font-medium text-accent-ink text-xs">
-              {AI_PLAN_LABELS[plan]}
+        <div className="min-w-0 flex-1 basis-72">
+          <p className="flex flex-wrap items-center gap-x-2">
+            <span title={email} className="select-text truncate font-semibold">
+              {email}
             </span>
+            <Badge tone="accent">{AI_PLAN_LABELS[plan]}</Badge>
           </p>
           <p className="text-muted text-sm">
             {google ? 'Signed in to Pelliwick AI with Google' : 'Signed in to Pelliwick AI'}

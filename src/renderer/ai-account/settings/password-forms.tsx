@@ -189,7 +189,7 @@ function PasswordForm(props: PasswordFormProps) {
         <h4 className="font-semibold">{title}</h4>
         <p className="text-muted text-sm">{text}</p>
       </div>
-      {children && <div className="grid @md:grid-cols-2 gap-2.5">{children}</div>}
+      {children && <div className="grid @2xl:grid-cols-2 gap-2.5">{children}</div>}
       <ErrorNote error={form.problem} />
       <div className="flex flex-wrap items-center gap-2">
         <button type="submit" disabled={form.busy} className={pillPrimary}>

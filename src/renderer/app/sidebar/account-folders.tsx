@@ -1,6 +1,6 @@
-import { LoaderCircle } from 'lucide-react'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { FolderIcon, SmartLabelIcon } from '../../kit/icons.tsx'
+import { Spinner } from '../../kit/spinner.tsx'
 import { linkButton } from '../../kit/styles.ts'
 import { folderDisplayName } from '../../mailbox/folder-names.ts'
 import type { OrderedFolder } from '../../mailbox/folder-order.ts'
@@ -106,7 +106,7 @@ function FolderListStatus({ accountId, failed }: { readonly accountId: string; r
         </>
       ) : (
         <>
-          <LoaderCircle aria-hidden size={14} className="animate-spin" />
+          <Spinner size={14} />
           Loading folders…
         </>
       )}

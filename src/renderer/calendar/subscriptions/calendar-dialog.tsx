@@ -1,4 +1,3 @@
-import { Check } from 'lucide-react'
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import {
   checkedUrl,
@@ -12,13 +11,12 @@ import {
   MAX_CALENDAR_NAME_LENGTH,
   nextCalendarColor
 } from '../../../shared/calendar/subscriptions.ts'
+import { ColorSwatches } from '../../kit/color-swatches.tsx'
 import { Dialog } from '../../kit/dialog.tsx'
 import { ErrorNote } from '../../kit/error-note.tsx'
 import { SettingsField } from '../../kit/settings-widgets.tsx'
-import { stepWithArrows } from '../../kit/step-with-arrows.ts'
-import { FOCUS_RING, fieldClass, primaryButton, secondaryButton } from '../../kit/styles.ts'
+import { fieldClass, primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { capitalized } from '../capitalized.ts'
-import { tintStyle } from '../tints.ts'
 import { subscribeCalendar, updateCalendar } from './calendar-actions.ts'
 import { calendarErrorMessage, useCalendars } from './calendars-store.ts'
 
@@ -122,7 +120,12 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
                 className={fieldClass}
               />
             </SettingsField>
-            <Swatches chosen={color} onChoose={setColor} />
+            <div className="flex flex-col gap-1.5">
+              <span aria-hidden className="font-medium">
+                Color
+              </span>
+              <ColorSwatches colors={CALENDAR_COLORS} value={color} onChange={setColor} nameOf={capitalized} />
+            </div>
             <p className="text-muted text-xs">
               Pelliwick keeps the address encrypted and only uses it to download the calendar. When you’re signed in to
               your Pelliwick account, your calendars sync to your other devices. Subscribed calendars are read-only here
@@ -143,32 +146,6 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
         </div>
       </form>
     </Dialog>
-  )
-}
-
-interface SwatchesProps {
-  readonly chosen: CalendarColor
-  readonly onChoose: (color: CalendarColor) => void
-}
-
-function Swatches({ chosen, onChoose }: SwatchesProps) {
-  return (
-    <fieldset onKeyDown={stepWithArrows} className="flex gap-2">
-      <legend className="mb-1.5 font-medium">Color</legend>
-      {CALENDAR_COLORS.map((color) => (
-        <button
-          key={color}
-          type="button"
-          aria-label={capitalized(color)}
-          aria-pressed={color === chosen}
-          onClick={() => onChoose(color)}
-          style={tintStyle(color)}
-          className={`grid size-7 place-items-center rounded-full bg-tint text-white forced-color-adjust-none disabled:opacity-50 ${FOCUS_RING}`}
-        >
-          {color === chosen && <Check aria-hidden size={15} strokeWidth={3} />}
-        </button>
-      ))}
-    </fieldset>
   )
 }
 

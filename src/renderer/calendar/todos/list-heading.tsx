@@ -1,7 +1,7 @@
 import { Segmented } from '../../kit/segmented.tsx'
+import { Select } from '../../kit/select.tsx'
 import { pillTinted } from '../../kit/styles.ts'
 import { optionsOf } from '../capitalized.ts'
-import { Select } from './select.tsx'
 import { TODO_LISTS, type TodoChoice } from './todo-listing.ts'
 import type { TodoFilter } from './todo-rules.ts'
 

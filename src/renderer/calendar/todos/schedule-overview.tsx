@@ -1,4 +1,5 @@
 import { CalendarClock, CircleAlert, CircleCheck, ListTodo, type LucideIcon, Sparkles, Sun } from 'lucide-react'
+import { Badge } from '../../kit/badge.tsx'
 import { INNER_FOCUS_RING } from '../../kit/styles.ts'
 import type { Todo } from '../../store/todo.ts'
 import { type Tint, tintStyle } from '../tints.ts'
@@ -47,7 +48,7 @@ export function ScheduleOverview({ todos, now, choice, onChoose }: ScheduleOverv
     >
       <div className="flex items-center justify-between px-2 pt-1 pb-2">
         <h2 className="font-semibold">Schedule overview</h2>
-        <span className="rounded-full bg-success/12 px-2 py-0.5 font-medium text-success text-xs">Live</span>
+        <Badge tone="success">Live</Badge>
       </div>
       {FILTER_ROWS.map(({ filter, ...look }) => (
         <OverviewRow

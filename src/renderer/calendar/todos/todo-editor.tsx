@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import type { TodoPriority } from '../../../bridge/ai.ts'
 import { addTodo, updateTodo } from '../../insights/todos.ts'
 import { Dialog } from '../../kit/dialog.tsx'
+import { Select } from '../../kit/select.tsx'
 import { SettingsField } from '../../kit/settings-widgets.tsx'
 import { fieldClass, linkButton, primaryButton, quietButton, secondaryButton } from '../../kit/styles.ts'
 import { toastError } from '../../state/toast-error.ts'
@@ -10,7 +11,6 @@ import { useUi } from '../../state/ui.ts'
 import type { Todo } from '../../store/todo.ts'
 import { clockTime, dateKey } from '../calendar-days.ts'
 import { optionsOf } from '../capitalized.ts'
-import { Select } from './select.tsx'
 
 const MAX_TITLE_CHARS = 500
 const PRIORITIES = optionsOf(['low', 'medium', 'high'])

@@ -1,6 +1,7 @@
 import { CheckCheck, Ellipsis, ListTodo } from 'lucide-react'
 import { memo } from 'react'
 import { setTodosDone } from '../../insights/todos.ts'
+import { EmptyNote } from '../../kit/empty-note.tsx'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../../kit/menu.tsx'
 import { toastError } from '../../state/toast-error.ts'
@@ -109,10 +110,8 @@ function SectionMenu({ section: { title, todos } }: { readonly section: TodoSect
 
 function EmptyTable({ title, line }: typeof NOTHING) {
   return (
-    <div className="flex flex-col items-center px-6 pt-5 pb-10 text-center">
-      <ListTodo aria-hidden size={30} strokeWidth={1.4} className="mb-2 text-muted" />
-      <p className="font-semibold">{title}</p>
-      <p className="text-muted text-sm">{line}</p>
-    </div>
+    <EmptyNote icon={ListTodo} title={title} className="pt-2 pb-10">
+      {line}
+    </EmptyNote>
   )
 }

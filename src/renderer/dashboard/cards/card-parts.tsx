@@ -1,22 +1,16 @@
 import type { LucideIcon } from 'lucide-react'
 import type { CSSProperties, ReactNode } from 'react'
+import { Badge } from '../../kit/badge.tsx'
 import { FOCUS_RING } from '../../kit/styles.ts'
 import type { CategoryStat } from '../figures/snapshot.ts'
 
 export type Tone = 'blue' | 'indigo' | 'orange' | 'teal' | 'purple' | 'green'
-export type BadgeTone = 'neutral' | 'accent' | 'success'
 
 export const CARD = 'min-w-0 rounded-[20px] border-[0.5px] border-line bg-surface shadow-soft'
 /** A card that leads somewhere. */
 export const CARD_BUTTON = `${CARD} group text-left transition-colors hover:bg-panel ${FOCUS_RING}`
 /** A line of a card that leads somewhere; its ground reaches a little beyond the card's text. */
 export const ROW_BUTTON = `-mx-2 w-[calc(100%+1rem)] rounded-xl px-2 text-left transition-colors hover:bg-fill ${FOCUS_RING}`
-
-const BADGE_TONES: Readonly<Record<BadgeTone, string>> = {
-  neutral: 'bg-fill text-ink-secondary',
-  accent: 'bg-accent-soft text-accent-ink',
-  success: 'bg-success/8 text-success'
-}
 
 export function tinted(color: string): CSSProperties {
   return { '--tint': color } as CSSProperties
@@ -33,16 +27,6 @@ export function IconChip({ icon: Icon, tone }: { readonly icon: LucideIcon; read
       className="grid size-9 shrink-0 place-items-center rounded-xl bg-tint/14 text-tint"
     >
       <Icon size={18} strokeWidth={1.9} />
-    </span>
-  )
-}
-
-export function Badge({ tone = 'neutral', children }: { readonly tone?: BadgeTone; readonly children: ReactNode }) {
-  return (
-    <span
-      className={`shrink-0 whitespace-nowrap rounded-full px-2 py-0.5 font-medium text-xs tabular-nums ${BADGE_TONES[tone]}`}
-    >
-      {children}
     </span>
   )
 }

@@ -1,5 +1,6 @@
-import { Check, ChevronRight, LoaderCircle, MailSearch } from 'lucide-react'
+import { Check, ChevronRight, MailSearch } from 'lucide-react'
 import { useReplyDrafts } from '../../insights/reply-status.ts'
+import { Spinner } from '../../kit/spinner.tsx'
 import { FOCUS_RING, quietButton } from '../../kit/styles.ts'
 import { checkInboxNow } from '../../reply-drafts/check-inbox.ts'
 import type { SnapshotProps } from '../figures/snapshot.ts'
@@ -58,11 +59,7 @@ function CheckInboxButton() {
       className={`-mx-2 text-[13px] ${quietButton}`}
       onClick={() => void checkInboxNow()}
     >
-      {checking ? (
-        <LoaderCircle aria-hidden size={15} className="animate-spin" />
-      ) : (
-        <MailSearch aria-hidden size={15} />
-      )}
+      {checking ? <Spinner /> : <MailSearch aria-hidden size={15} />}
       {checking ? 'Checking replies…' : 'Check inbox for replies'}
     </button>
   )

@@ -1,9 +1,10 @@
 import { CalendarCheck, ChevronRight, Inbox, Layers, type LucideIcon, Mail, Reply, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { Badge, type BadgeTone } from '../../kit/badge.tsx'
 import { useUi } from '../../state/ui.ts'
 import type { DashboardSnapshot, SnapshotProps } from '../figures/snapshot.ts'
 import { dotted, plural } from '../words.ts'
-import { Badge, type BadgeTone, Bar, CARD_BUTTON, CategoryBar, IconChip, type Tone, toneColor } from './card-parts.tsx'
+import { Bar, CARD_BUTTON, CategoryBar, IconChip, type Tone, toneColor } from './card-parts.tsx'
 import { showCalendar, showInbox, showReplyDrafts } from './destinations.ts'
 
 export const KPI_COLUMNS = 'grid @min-[520px]:grid-cols-2 @min-[860px]:grid-cols-3 grid-cols-1 gap-3'

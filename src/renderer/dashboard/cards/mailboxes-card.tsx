@@ -1,12 +1,14 @@
 import { ChevronRight, Inbox, type LucideIcon, Plus, Reply, Sparkles } from 'lucide-react'
 import { providerLabel } from '../../../shared/providers.ts'
+import { Badge } from '../../kit/badge.tsx'
+import { EmptyNote } from '../../kit/empty-note.tsx'
 import { ProviderIcon } from '../../kit/provider-icon.tsx'
 import { pillTinted, rowSeparator } from '../../kit/styles.ts'
 import { useUi } from '../../state/ui.ts'
 import { barLength } from '../figures/percent.ts'
 import type { MailboxStat, SnapshotProps } from '../figures/snapshot.ts'
 import { dotted, formatRelativeSync } from '../words.ts'
-import { Badge, Bar, CARD, CardHeading, ROW_BUTTON, TwoLines } from './card-parts.tsx'
+import { Bar, CARD, CardHeading, ROW_BUTTON, TwoLines } from './card-parts.tsx'
 import { addMailbox } from './destinations.ts'
 
 export function MailboxesCard({ snapshot: { mailboxes }, now }: SnapshotProps & { readonly now: number }) {
@@ -20,13 +22,9 @@ export function MailboxesCard({ snapshot: { mailboxes }, now }: SnapshotProps & 
         </button>
       </CardHeading>
       {mailboxes.length === 0 ? (
-        <div className="flex flex-1 flex-col items-center justify-center gap-1 py-8 text-center">
-          <Inbox aria-hidden size={32} strokeWidth={1.4} className="mb-1 text-faint" />
-          <p className="font-medium">No mailboxes connected</p>
-          <p className="max-w-xs text-[13px] text-muted">
-            Add Gmail, Outlook, iCloud, QQ, 163, or any IMAP mailbox to start tracking your overview.
-          </p>
-        </div>
+        <EmptyNote icon={Inbox} title="No mailboxes connected" className="flex-1 py-8">
+          Add Gmail, Outlook, iCloud, QQ, 163, or any IMAP mailbox to start tracking your overview.
+        </EmptyNote>
       ) : (
         <ul>
           {mailboxes.map((mailbox) => (

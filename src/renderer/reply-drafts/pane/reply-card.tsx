@@ -5,6 +5,7 @@ import { editReplyDraft } from '../../insights/reply-queue.ts'
 import { hasReplyBlanks } from '../../insights/reply-rules.ts'
 import type { ReplyQueueEntry } from '../../insights/use-reply-queue.ts'
 import { Avatar } from '../../kit/avatar.tsx'
+import { Badge } from '../../kit/badge.tsx'
 import { reserveFocus } from '../../kit/focus-lost.ts'
 import { formatListTime } from '../../kit/formats.ts'
 import { displayName, formatAddress } from '../../kit/people.ts'
@@ -112,11 +113,7 @@ function AnsweredMail({ reply: { draft, mailId }, now }: Pick<ReplyCardProps, 'r
       <div className="min-w-0 flex-1">
         <div className="flex @max-[440px]:flex-wrap items-center gap-x-2">
           <h3 className="@max-[440px]:w-full truncate font-semibold">{displayName(draft.from)}</h3>
-          <span
-            className={`shrink-0 rounded-full px-2 py-0.5 font-medium text-xs ${needed ? 'bg-accent-soft text-accent-ink' : 'bg-fill text-muted'}`}
-          >
-            {needed ? 'Needs a reply' : 'Reply optional'}
-          </span>
+          <Badge tone={needed ? 'accent' : 'neutral'}>{needed ? 'Needs a reply' : 'Reply optional'}</Badge>
           <span className="ml-auto shrink-0 text-muted text-xs">{formatListTime(draft.date, now)}</span>
         </div>
         {mailId === undefined ? (

@@ -1,9 +1,11 @@
-import { LoaderCircle, MailCheck, MailSearch } from 'lucide-react'
+import { MailCheck, MailSearch } from 'lucide-react'
 import { useReaderOpen } from '../../composer/use-reader-open.ts'
 import { type ReplyDraftSettings, useReplySettings } from '../../insights/reply-settings.ts'
 import { useReplyDrafts } from '../../insights/reply-status.ts'
 import { useReplyQueue } from '../../insights/use-reply-queue.ts'
+import { EmptyNote } from '../../kit/empty-note.tsx'
 import { PANE_LIMITS } from '../../kit/pane-widths.ts'
+import { Spinner } from '../../kit/spinner.tsx'
 import { pillTinted } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useNow } from '../../state/clock.ts'
@@ -26,7 +28,7 @@ export function ReplyDraftsPane() {
       className={`@container flex flex-1 flex-col ${readerOpen ? 'border-line border-r-[0.5px]' : ''}`}
     >
       <header
-        className={`drag-region flex h-[68px] shrink-0 items-center justify-between gap-2 border-line border-b-[0.5px] pl-4 ${readerOpen ? 'pr-3' : 'pr-window-controls'}`}
+        className={`drag-region flex h-[68px] shrink-0 items-center justify-between gap-2 border-line border-b-[0.5px] @min-[520px]:pl-5 pl-4 ${readerOpen ? 'pr-3' : 'pr-window-controls'}`}
       >
         <h1 className="truncate font-bold text-xl">Reply drafts</h1>
         <button type="button" title="Check inbox" disabled={checking} onClick={checkInboxNow} className={pillTinted}>
@@ -81,15 +83,11 @@ function WaitingReplies({ settings }: { readonly settings: ReplyDraftSettings | 
 
 function EmptyQueue({ enabled }: { readonly enabled: boolean }) {
   return (
-    <div className="flex flex-col items-center gap-1 px-4 py-8 text-center">
-      <MailCheck aria-hidden size={32} strokeWidth={1.5} className="mb-2 text-faint" />
-      <p className="font-semibold">No replies waiting</p>
-      <p className="max-w-sm text-muted">
-        {enabled
-          ? 'When new mail needs an answer, its reply shows up here for you to send.'
-          : 'Turn on drafting below, or use Check inbox to have replies written for your recent mail.'}
-      </p>
-    </div>
+    <EmptyNote icon={MailCheck} title="No replies waiting" className="py-8">
+      {enabled
+        ? 'When new mail needs an answer, its reply shows up here for you to send.'
+        : 'Turn on drafting below, or use Check inbox to have replies written for your recent mail.'}
+    </EmptyNote>
   )
 }
 
@@ -99,8 +97,4 @@ function SyncLine() {
   const now = useNow()
   const line = hasService ? replySyncLine(status, now) : undefined
   return line && <p className={`px-1 text-sm ${line.error ? 'text-danger' : 'text-muted'}`}>{line.text}</p>
-}
-
-function Spinner() {
-  return <LoaderCircle aria-hidden size={15} className="shrink-0 animate-spin" />
 }

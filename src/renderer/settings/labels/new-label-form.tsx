@@ -1,9 +1,10 @@
 import { type SyntheticEvent, useState } from 'react'
 import type { SmartLabel } from '../../../bridge/ai.ts'
 import { AI_LABEL_LIMITS } from '../../../shared/ai-limits.ts'
+import { ColorSwatches } from '../../kit/color-swatches.tsx'
 import { isLabelColor, LABEL_COLORS } from '../../kit/label-colors.ts'
 import { SettingsCard } from '../../kit/settings-widgets.tsx'
-import { cardField, FOCUS_RING, pillPrimary } from '../../kit/styles.ts'
+import { cardField, pillPrimary } from '../../kit/styles.ts'
 import { newId } from '../../state/new-id.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { db } from '../../store/database.ts'
@@ -37,19 +38,7 @@ export function NewLabelForm() {
           onChange={({ target }) => setDraft({ ...draft, name: target.value })}
           className={cardField}
         />
-        <div className="flex gap-0.5">
-          {COLORS.map((color) => (
-            <button
-              key={color}
-              type="button"
-              aria-label={color}
-              aria-pressed={color === draft.color}
-              onClick={() => setDraft({ ...draft, color })}
-              style={{ color: LABEL_COLORS[color].stroke }}
-              className={`size-6.5 rounded-full border-2 border-transparent bg-current bg-clip-content p-0.5 forced-color-adjust-none aria-pressed:border-current ${FOCUS_RING}`}
-            />
-          ))}
-        </div>
+        <ColorSwatches colors={COLORS} value={draft.color} onChange={(color) => setDraft({ ...draft, color })} />
         <div className="col-span-2 flex items-center gap-3">
           <input
             aria-label="New label description"

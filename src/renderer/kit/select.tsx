@@ -1,4 +1,4 @@
-import { ChevronDown } from 'lucide-react'
+import { ChevronsUpDown } from 'lucide-react'
 
 interface SelectProps<Value extends string> {
   /** Where no label stands around it. */
@@ -9,6 +9,7 @@ interface SelectProps<Value extends string> {
   readonly className: string
 }
 
+/** One of several choices, in the look of the field or pill that `className` gives it. */
 export function Select<Value extends string>({ label, options, value, onChange, className }: SelectProps<Value>) {
   return (
     <span className="relative flex items-center">
@@ -24,7 +25,7 @@ export function Select<Value extends string>({ label, options, value, onChange, 
           </option>
         ))}
       </select>
-      <ChevronDown aria-hidden size={14} className="pointer-events-none absolute right-3 text-muted" />
+      <ChevronsUpDown aria-hidden size={14} className="pointer-events-none absolute right-3 text-muted" />
     </span>
   )
 }
