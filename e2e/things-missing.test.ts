@@ -13,7 +13,7 @@ afterEach(() => program.close())
 const press = (name: string) => program.page.getByRole('button', { name, exact: true }).first().click()
 
 test('an inbox that could never be fetched is not called caught up', async ({ onTestFinished }) => {
-  const { host, password } = dovecot
+  const { password } = dovecot
   const email = `missing.${process.pid}@mail.test`
   const line = await startRelay(dovecot.imapsPort)
   const smtp = await startSmtp({ deliverTo: dovecot, password })
