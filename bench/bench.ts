@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core'
+import { addMailbox } from '../e2e/add-mailbox.ts'
 import { type Launched, launch } from '../e2e/desktop.ts'
 import { deliver, renumber, startDovecot } from '../e2e/servers/dovecot.ts'
 import { startSmtp } from '../e2e/servers/smtp.ts'
@@ -167,14 +168,7 @@ async function withProgram(
 }
 
 async function addAccount(page: Page, email: string): Promise<void> {
-  await page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email,
-    displayName: 'Robin Doe',
-    password: dovecot.password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(page, { email, displayName: 'Robin Doe', dovecot, smtp })
   await page.reload()
   await page.locator(ROW).first().waitFor({ timeout: PATIENCE_MS })
 }

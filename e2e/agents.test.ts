@@ -1,6 +1,7 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch, waitFor } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { type Smtp, startSmtp } from './servers/smtp.ts'
@@ -23,13 +24,7 @@ beforeAll(async () => {
   deliver(dovecot, ME, message('Invoice for March', 'Please pay by Friday. The password is s3cret!x'))
   deliver(dovecot, ME, message('Your verification code', '482913 expires in ten minutes.'))
   program = await launch()
-  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: ME,
-    password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(program.page, { email: ME, dovecot, smtp })
   await program.page.reload()
   await program.page.getByText('Invoice for March').first().waitFor()
   await program.desktop.clickMenu('settings')

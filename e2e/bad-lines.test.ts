@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, inject, onTestFinished, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { launch } from './desktop.ts'
 import { deliver, startDovecot } from './servers/dovecot.ts'
 import { startImapProxy } from './servers/imap-proxy.ts'
@@ -33,14 +34,7 @@ test('a first sync on a train, from a server that refuses its newest mail, shows
     proxy.stop()
     await smtp.stop()
   })
-  await page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email,
-    displayName: 'Me',
-    password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: relay.port, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(page, { email, displayName: 'Me', dovecot, smtp, imapPort: relay.port })
   await page.reload()
   await expect.poll(() => page.getByTestId('mail-row').count(), { timeout: 80_000 }).toBe(5)
 }, 120_000)

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { simpleParser } from 'mailparser'
 import { afterEach, expect, inject, onTestFinished, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { startSmtp } from './servers/smtp.ts'
@@ -52,14 +53,7 @@ test('a forward carries the files, and an answer threads and reads well elsewher
 
   program = await launch()
   const { page } = program
-  await page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: me,
-    displayName: 'Me',
-    password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(page, { email: me, displayName: 'Me', dovecot, smtp })
   await page.reload()
   await page.getByText('Lunch on Friday?').first().click()
   await page.keyboard.press('f')

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { afterEach, expect, inject, onTestFinished, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { startSmtp } from './servers/smtp.ts'
@@ -113,14 +114,7 @@ async function start(me: string): Promise<Launched> {
   const smtp = await startSmtp({ password: dovecot.password })
   onTestFinished(smtp.stop)
   program = await launch()
-  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: me,
-    displayName: 'Me',
-    password: dovecot.password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(program.page, { email: me, displayName: 'Me', dovecot, smtp })
   await program.page.reload()
   return program
 }

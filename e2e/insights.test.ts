@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { type AiProvider, startAiProvider } from './servers/ai-provider.ts'
 import { deliver } from './servers/dovecot.ts'
@@ -51,14 +52,7 @@ beforeAll(async () => {
   }
   program = await launch()
   await program.page.evaluate((key) => pelliwick?.ai.setOwnKey(key), provider.key)
-  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: ME,
-    displayName: 'Mara',
-    password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(program.page, { email: ME, displayName: 'Mara', dovecot, smtp })
   await program.page.reload()
   for (const subject of SUBJECTS) await row(`${subject} is to be paid.`).waitFor()
 })

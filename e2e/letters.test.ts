@@ -5,6 +5,7 @@ import MailComposer from 'nodemailer/lib/mail-composer'
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { findChromium } from '../host/chromium.ts'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { type Smtp, startSmtp } from './servers/smtp.ts'
@@ -36,11 +37,7 @@ beforeAll(async () => {
   }
   program = await launch()
   page = program.page
-  await page.evaluate((input) => pelliwick?.accounts.add(input), {
-    ...{ email: me, password: dovecot.password, provider: 'imap' as const },
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(page, { email: me, dovecot, smtp })
   await page.reload()
   const executablePath = findChromium()
   browser = await chromium.launch(executablePath ? { executablePath } : {})

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { simpleParser } from 'mailparser'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { type Smtp, startSmtp } from './servers/smtp.ts'
@@ -67,14 +68,7 @@ beforeAll(async () => {
   smtp = await startSmtp({ deliverTo: dovecot, password })
   deliver(dovecot, ME, PLANS.replaceAll('\n', '\r\n'))
   program = await launch()
-  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: ME,
-    displayName: 'Me',
-    password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(program.page, { email: ME, displayName: 'Me', dovecot, smtp })
   await program.page.reload()
   // What was there before the account counts as read; this comes after it.
   await program.page.getByText('Plans for Friday').waitFor()

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, type ServiceUser, startAiService } from './servers/ai-service.ts'
 import { deliver } from './servers/dovecot.ts'
@@ -42,11 +43,7 @@ afterAll(async () => {
 
 async function install(): Promise<Launched> {
   const program = await launch({ env: service.env })
-  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-    ...{ email: ME, displayName: 'Mara', password: dovecot.password, provider: 'imap' as const },
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(program.page, { email: ME, displayName: 'Mara', dovecot, smtp })
   await program.page.evaluate((input) => pelliwick?.ai.signIn(input), { email: ME, password: SERVICE_PASSWORD })
   await program.page.reload()
   // Shown once the preferences are loaded, which would close a sidebar that was opened before.

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, inject, onTestFinished, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { type Dovecot, deliver, startDovecot } from './servers/dovecot.ts'
 import { startRelay } from './servers/relay.ts'
@@ -35,10 +36,11 @@ async function whileSending(dovecot: Dovecot = inject('dovecot')) {
   )
   program = await launch()
   const { page, desktop } = program
-  await page.evaluate((input) => pelliwick?.accounts.add(input), {
-    ...{ email: me, password: dovecot.password, provider: 'imap' as const },
-    imap: { host: dovecot.host, port: incoming.port, secure: true },
-    smtp: { host: smtp.host, port: outgoing.port, secure: false }
+  await addMailbox(page, {
+    email: me,
+    dovecot,
+    smtp: { host: smtp.host, port: outgoing.port },
+    imapPort: incoming.port
   })
   await page.reload()
   await page.getByText('Lunch?').first().click()

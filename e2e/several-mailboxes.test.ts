@@ -1,4 +1,5 @@
 import { expect, inject, onTestFinished, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { launch } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { startRelay } from './servers/relay.ts'
@@ -7,7 +8,7 @@ import { startSmtp } from './servers/smtp.ts'
 const dovecot = inject('dovecot')
 
 test('mailboxes that are down say so in one notice, and leave the work in the others alone', async () => {
-  const { password, host } = dovecot
+  const { password } = dovecot
   const address = (name: string) => `${name}.${process.pid}@mail.test`
   const relay = await startRelay(dovecot.imapsPort)
   const smtp = await startSmtp({ password })
@@ -19,14 +20,7 @@ test('mailboxes that are down say so in one notice, and leave the work in the ot
   })
   const ports = { home: dovecot.imapsPort, club: relay.port, work: relay.port, school: relay.port }
   for (const [name, port] of Object.entries(ports)) {
-    await page.evaluate((input) => pelliwick?.accounts.add(input), {
-      email: address(name),
-      displayName: 'Me',
-      password,
-      provider: 'imap' as const,
-      imap: { host, port, secure: true },
-      smtp: { host: smtp.host, port: smtp.port, secure: false }
-    })
+    await addMailbox(page, { email: address(name), displayName: 'Me', dovecot, smtp, imapPort: port })
   }
   const arrive = (subject: string) =>
     deliver(dovecot, address('home'), `From: ann@mail.test\r\nSubject: ${subject}\r\n\r\nHi`)

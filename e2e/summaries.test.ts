@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { type AiProvider, startAiProvider } from './servers/ai-provider.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
@@ -28,14 +29,7 @@ beforeAll(async () => {
   provider = await startAiProvider()
   service.addUser(ME)
   program = await launch({ env: service.env })
-  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: ME,
-    displayName: 'Mara',
-    password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(program.page, { email: ME, displayName: 'Mara', dovecot, smtp })
   await program.page.reload()
 })
 afterAll(async () => {

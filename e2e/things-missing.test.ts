@@ -1,4 +1,5 @@
 import { afterEach, expect, inject, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { startRelay } from './servers/relay.ts'
@@ -12,7 +13,7 @@ afterEach(() => program.close())
 const press = (name: string) => program.page.getByRole('button', { name, exact: true }).first().click()
 
 test('an inbox that could never be fetched is not called caught up', async ({ onTestFinished }) => {
-  const { host, password } = dovecot
+  const { password } = dovecot
   const email = `missing.${process.pid}@mail.test`
   const line = await startRelay(dovecot.imapsPort)
   const smtp = await startSmtp({ deliverTo: dovecot, password })
@@ -25,13 +26,7 @@ test('an inbox that could never be fetched is not called caught up', async ({ on
   const { page } = program
   // The page has had its first look, and learns of the account only by the reload.
   await page.getByText('Add an account to get started.').waitFor()
-  await page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email,
-    password,
-    provider: 'imap' as const,
-    imap: { host, port: line.port, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(page, { email, dovecot, smtp, imapPort: line.port })
   line.close()
   await page.reload()
   await page.getByText('Couldn’t load your mail.').waitFor()

@@ -4,6 +4,7 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch, waitFor } from './desktop.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { answerAllTasks, type Opinions } from './servers/all-tasks.ts'
@@ -52,11 +53,7 @@ beforeAll(async () => {
   receive(CLUB, 'Lisbon regatta', { at: Date.now() - DAY_MS })
   await start()
   for (const email of [HOME, WORK, CLUB]) {
-    await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-      ...{ email, password, displayName: 'Mara', provider: 'imap' as const },
-      imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-      smtp: { host: smtp.host, port: smtp.port, secure: false }
-    })
+    await addMailbox(program.page, { email, displayName: 'Mara', dovecot, smtp })
   }
   await program.page.evaluate((login) => pelliwick?.ai.signIn(login), { email: HOME, password: SERVICE_PASSWORD })
   await program.page.reload()

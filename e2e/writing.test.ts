@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, inject, test } from 'vitest'
+import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { deliver } from './servers/dovecot.ts'
@@ -32,14 +33,7 @@ beforeAll(async () => {
   const headers = `From: Ann <ann@mail.test>\r\nTo: <${ME}>\r\nSubject: Lunch\r\nDate: ${new Date().toUTCString()}`
   deliver(dovecot, ME, `${headers}\r\n\r\nLunch on Friday? The door's PIN is 7391.\r\n`)
   program = await launch({ env: service.env })
-  await program.page.evaluate((input) => pelliwick?.accounts.add(input), {
-    email: ME,
-    displayName: 'Mara Lind',
-    password,
-    provider: 'imap' as const,
-    imap: { host: dovecot.host, port: dovecot.imapsPort, secure: true },
-    smtp: { host: smtp.host, port: smtp.port, secure: false }
-  })
+  await addMailbox(program.page, { email: ME, displayName: 'Mara Lind', dovecot, smtp })
   await program.page.reload()
 })
 afterAll(async () => {

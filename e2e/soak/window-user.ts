@@ -124,7 +124,8 @@ export class WindowUser {
   }
 
   async closeDialogs(): Promise<void> {
-    const dialogs = this.page.getByRole('dialog').or(this.page.getByRole('alertdialog'))
+    // Not the composer, which has the role, too, and stays.
+    const dialogs = this.page.locator(':is([role="dialog"], [role="alertdialog"])[data-state]')
     await waitFor('the dialogs to close', async () => {
       if ((await dialogs.count()) === 0) return true
       await this.page.keyboard.press('Escape')

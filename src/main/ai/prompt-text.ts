@@ -1,5 +1,5 @@
-import { hideCodes } from '../../shared/hide-codes.ts'
 import { OVERHANG_CHARS } from '../../shared/secrets/halved-secrets.ts'
+import { hideCodes } from '../../shared/secrets/hide-codes.ts'
 import { type Placeholders, redactSecrets } from '../../shared/secrets/hide-secrets.ts'
 import { normalizeText, withoutInvisible } from '../../shared/secrets/normalize-text.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'

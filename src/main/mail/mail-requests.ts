@@ -3,7 +3,7 @@ import { registerAccountRequests } from './account-requests.ts'
 import { registerAttachmentRequests } from './attachment-requests.ts'
 import { registerFolderRequests } from './folder-requests.ts'
 import type { MailServices } from './mail-services.ts'
-import { registerSendingRequests } from './sending-requests.ts'
+import { registerSendingRequests } from './sending/sending-requests.ts'
 
 /** The door to everything that the page asks of its mailboxes. */
 export function registerMailIpc(ipc: TrustedIpc, services: MailServices): void {

@@ -7,8 +7,8 @@ import { usesGmailApi } from './choose-transport.ts'
 import { GmailApiService } from './gmail/gmail-api-service.ts'
 import { ImapService } from './imap/imap-service.ts'
 import type { AttachmentActions, MailTransport } from './mail-transport.ts'
-import { SendsUnderWay } from './sends-under-way.ts'
-import { SentCopies, type SentCopyOptions } from './sent-copies.ts'
+import { SendsUnderWay } from './sending/sends-under-way.ts'
+import { SentCopies, type SentCopyOptions } from './sending/sent-copies.ts'
 import { SmtpService } from './smtp/smtp-service.ts'
 
 /** Everything that the main process has for mailboxes. */

@@ -1,6 +1,6 @@
 import type { App, BrowserWindow } from 'electron'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
-import type { SendsUnderWay } from '../mail/sends-under-way.ts'
+import type { SendsUnderWay } from '../mail/sending/sends-under-way.ts'
 
 const QUIT_CLEANUP_TIMEOUT_MS = 5000
 /** How long a quit waits for a message of which nothing moves on the line. */

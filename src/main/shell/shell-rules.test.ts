@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { SendsUnderWay } from '../mail/sends-under-way.ts'
+import { SendsUnderWay } from '../mail/sending/sends-under-way.ts'
 import { gpuFallback, recordGpuCrash } from './gpu-crashes.ts'
 import { createWindowLifecycle, type ManagedWindow } from './lifecycle.ts'
 import { createReloadGuard, watchRenderer } from './reload-guard.ts'

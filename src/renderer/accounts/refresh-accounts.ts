@@ -1,5 +1,5 @@
-import { cancelAiDraft } from '../composer/cancel-ai-draft.ts'
 import { useCompose } from '../composer/compose-store.ts'
+import { cancelAiDraft } from '../composer/writing/cancel-ai-draft.ts'
 import { useFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'

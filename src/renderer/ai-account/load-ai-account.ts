@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { canUseAi } from '../insights/ai-access.ts'
-import { digestBacklog } from '../insights/digest-backlog.ts'
+import { digestBacklog } from '../insights/digests/digest-backlog.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 

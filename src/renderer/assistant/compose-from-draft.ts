@@ -1,6 +1,6 @@
-import { cancelAiDraft } from '../composer/cancel-ai-draft.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
+import { cancelAiDraft } from '../composer/writing/cancel-ai-draft.ts'
 import { textToHtml } from '../kit/html-text.ts'
 import { formatAddress, parseAddressList } from '../kit/people.ts'
 import { useApp } from '../state/app.ts'

@@ -4,9 +4,9 @@ import { closeHistory } from '@tiptap/pm/history'
 import type { ParseOptions } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
-import { attachFiles } from './attach-files.ts'
 import { isEditable, useCompose } from './compose-store.ts'
-import { carriesFiles, isFilePaste } from './dragged-files.ts'
+import { attachFiles } from './files/attach-files.ts'
+import { carriesFiles, isFilePaste } from './files/dragged-files.ts'
 import { textOfBody } from './text-of-html.ts'
 
 const EXTENSIONS = [

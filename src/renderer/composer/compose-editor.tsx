@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { useEffect, useRef } from 'react'
 import { createBodyEditor } from './body-editor.ts'
-import { sendComposer } from './send-composer.ts'
+import { sendComposer } from './sending/send-composer.ts'
 import './compose-editor.css'
 
 interface ComposeEditorProps {

@@ -10,7 +10,7 @@ import { accountById, useApp } from '../state/app.ts'
 import type { ComposeDraft } from './compose-draft.ts'
 import { isSending, useCompose } from './compose-store.ts'
 import { replaceSignature } from './insert-signature.ts'
-import { RecipientInput } from './recipient-input.tsx'
+import { RecipientInput } from './recipients/recipient-input.tsx'
 import { useSignatures } from './signatures.ts'
 
 interface ComposerFieldsProps {

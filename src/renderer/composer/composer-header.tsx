@@ -9,8 +9,8 @@ import type { ComposeDraft } from './compose-draft.ts'
 import { isEditable, isSending, useCompose } from './compose-store.ts'
 import { MODE_ICON } from './modes.ts'
 import { discardComposer } from './open-composer.ts'
-import { RecipientInput } from './recipient-input.tsx'
-import { sendComposer } from './send-composer.ts'
+import { RecipientInput } from './recipients/recipient-input.tsx'
+import { sendComposer } from './sending/send-composer.ts'
 
 interface ComposerHeaderProps {
   readonly draft: ComposeDraft

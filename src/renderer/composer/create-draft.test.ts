@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { AttachmentMeta } from '../../shared/mail-message.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { createForward, createQueuedReply, createReply } from './create-draft.ts'
-import { hasOthersToReplyTo, replyRecipients } from './reply-recipients.ts'
+import { hasOthersToReplyTo, replyRecipients } from './recipients/reply-recipients.ts'
 
 const me = { email: 'me@example.org' }
 const ann = { name: 'Ann Lee', email: 'ann@example.org' }

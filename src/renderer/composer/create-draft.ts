@@ -8,9 +8,9 @@ import { newId } from '../state/new-id.ts'
 import type { ReplyDraft } from '../store/reply-draft.ts'
 import { forwardSubject, replySubject } from '../store/subjects.ts'
 import type { ComposeDraft, ForwardedFile } from './compose-draft.ts'
-import { pickWithinLimits } from './pick-within-limits.ts'
+import { pickWithinLimits } from './files/pick-within-limits.ts'
 import { quotedMessage } from './quote.ts'
-import { type Recipients, replyRecipients } from './reply-recipients.ts'
+import { type Recipients, replyRecipients } from './recipients/reply-recipients.ts'
 
 /** Smaller pictures are logos and icons, which nobody wants as files. */
 const ICON_BYTES = 10 * 1024

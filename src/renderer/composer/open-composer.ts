@@ -2,10 +2,10 @@ import type { MailMessage } from '../../shared/mail-message.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
-import { cancelAiDraft } from './cancel-ai-draft.ts'
 import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { isSending, useCompose } from './compose-store.ts'
 import { createDraft, createForward, createReply, isUntouchedReply } from './create-draft.ts'
+import { cancelAiDraft } from './writing/cancel-ai-draft.ts'
 
 interface ComposerOptions {
   /** Answer everyone whom the mail names. */

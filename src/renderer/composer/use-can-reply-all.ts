@@ -1,6 +1,6 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { useApp } from '../state/app.ts'
-import { hasOthersToReplyTo } from './reply-recipients.ts'
+import { hasOthersToReplyTo } from './recipients/reply-recipients.ts'
 
 /** Whether "Reply all" would reach more people than "Reply". */
 export function useCanReplyAll(mail: Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'> | null | undefined): boolean {

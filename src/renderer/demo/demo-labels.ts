@@ -1,5 +1,5 @@
 import type { Bridge } from '../../bridge/bridge.ts'
-import { DEFAULT_SMART_LABELS } from '../insights/default-labels.ts'
+import { DEFAULT_SMART_LABELS } from '../insights/labels/default-labels.ts'
 import { buildSeedMessages } from './seed-mail.ts'
 
 /** Finds those of the default labels that enough of the demo's mails were written with. */

@@ -1,5 +1,5 @@
 import type { TextAnswer } from '../../bridge/ai.ts'
-import { findCodes } from '../../shared/hide-codes.ts'
+import { findCodes } from '../../shared/secrets/hide-codes.ts'
 import { placeholders, secretsIn } from '../../shared/secrets/hide-secrets.ts'
 
 // The main process hides what it finds in the piece that it gets. A code that was selected without its label, or

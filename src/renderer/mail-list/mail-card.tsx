@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { useAiSummary } from '../insights/ai-summaries.ts'
+import { useAiSummary } from '../insights/digests/ai-summaries.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { CheckMark } from '../kit/marks.tsx'
 import { listCounterpart } from '../kit/people.ts'

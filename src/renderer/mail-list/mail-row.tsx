@@ -1,6 +1,6 @@
 import { Paperclip, Pin, Star } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
-import { useAiSummary } from '../insights/ai-summaries.ts'
+import { useAiSummary } from '../insights/digests/ai-summaries.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { formatListTime } from '../kit/formats.ts'
 import { SparkleIcon } from '../kit/icons.tsx'

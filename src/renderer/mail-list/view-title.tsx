@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { accountNameWithEmail } from '../../shared/mail-account.ts'
 import { providerLabel } from '../../shared/providers.ts'
-import { useLabels } from '../insights/use-labels.ts'
+import { useLabels } from '../insights/labels/use-labels.ts'
 import { FolderIcon, SmartLabelIcon } from '../kit/icons.tsx'
 import { linkButton } from '../kit/styles.ts'
 import { folderDisplayName, folderLeafName, SPECIAL_NAMES } from '../mailbox/folder-names.ts'

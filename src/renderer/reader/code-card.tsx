@@ -1,6 +1,6 @@
 import { type ClipboardEvent, useMemo } from 'react'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { extractVerificationCode } from '../../shared/verification-code.ts'
+import { extractVerificationCode } from '../../shared/secrets/verification-code.ts'
 import { CopyCodeButton } from '../kit/copy-code-button.tsx'
 import { toastError } from '../state/toast-error.ts'
 import { cardClass } from './card-class.ts'

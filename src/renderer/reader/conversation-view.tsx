@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import type { SmartLabel } from '../../bridge/ai.ts'
-import { useInsight } from '../insights/use-insight.ts'
+import { useInsight } from '../insights/digests/use-insight.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { useNow } from '../state/clock.ts'
 import { CollapsedMessage } from './collapsed-message.tsx'

@@ -1,7 +1,7 @@
 import { useRef } from 'react'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { useInsight } from '../insights/digests/use-insight.ts'
 import { useMailTodos } from '../insights/todos.ts'
-import { useInsight } from '../insights/use-insight.ts'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
 import { useMessage } from '../mailbox/use-conversation.ts'
 import { accountById, useApp } from '../state/app.ts'

@@ -1,5 +1,5 @@
 import { Tag } from 'lucide-react'
-import { useLabels } from '../insights/use-labels.ts'
+import { useLabels } from '../insights/labels/use-labels.ts'
 import { SmartLabelIcon } from '../kit/icons.tsx'
 import { MenuItem, MenuLabel } from '../kit/menu.tsx'
 import { toastError } from '../state/toast-error.ts'

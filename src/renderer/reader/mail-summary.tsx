@@ -8,7 +8,7 @@ import {
   onDigestQueueChange,
   summarizeAgain,
   summarizeNow
-} from '../insights/digest-queue.ts'
+} from '../insights/digests/digest-queue.ts'
 import { useApp } from '../state/app.ts'
 import { SummaryCard } from './summary-card.tsx'
 import { summaryState } from './summary-state.ts'

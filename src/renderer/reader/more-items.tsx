@@ -1,4 +1,4 @@
-import { summarizeAgain } from '../insights/digest-queue.ts'
+import { summarizeAgain } from '../insights/digests/digest-queue.ts'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { MenuItem, MenuSeparator } from '../kit/menu.tsx'
 import type { MailAction } from '../mail-actions/mail-action.ts'

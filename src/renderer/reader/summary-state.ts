@@ -1,6 +1,6 @@
 import type { Insight } from '../../bridge/ai.ts'
-import type { DigestStatus } from '../insights/digest-queue.ts'
-import { needsDigest } from '../insights/needs-digest.ts'
+import type { DigestStatus } from '../insights/digests/digest-queue.ts'
+import { needsDigest } from '../insights/digests/needs-digest.ts'
 
 export type SummaryState = 'missing' | 'loading' | 'ready'
 

@@ -1,6 +1,6 @@
 import { create } from 'zustand'
-import { findCodes } from '../../shared/hide-codes.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { findCodes } from '../../shared/secrets/hide-codes.ts'
 import { aiSettingsTab, hasAiAccess } from '../insights/ai-access.ts'
 import { handleAiQuotaError } from '../insights/ai-quota.ts'
 import { askWithout } from '../insights/keep-secrets.ts'

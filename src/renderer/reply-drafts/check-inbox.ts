@@ -1,6 +1,6 @@
 import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { handleAiQuotaError } from '../insights/ai-quota.ts'
-import { useReplyDrafts } from '../insights/reply-status.ts'
+import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { useUi } from '../state/ui.ts'
 import { reportReplyProblem } from './ask-for-reply.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'

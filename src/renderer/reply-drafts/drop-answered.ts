@@ -1,6 +1,6 @@
 import { emailKey } from '../../shared/email-address.ts'
-import { removeReplyDraft } from '../insights/reply-queue.ts'
-import { useReplyDrafts } from '../insights/reply-status.ts'
+import { removeReplyDraft } from '../insights/replies/reply-queue.ts'
+import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { hasFolderList } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'

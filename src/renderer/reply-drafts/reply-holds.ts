@@ -1,6 +1,6 @@
 import { useCompose } from '../composer/compose-store.ts'
 import { flushDraftPersistence } from '../composer/draft-persistence.ts'
-import { type ReplyBusy, useReplyDrafts } from '../insights/reply-status.ts'
+import { type ReplyBusy, useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { db } from '../store/database.ts'
 import type { ReplyDraft } from '../store/reply-draft.ts'
 import type { SavedDraft } from '../store/saved-draft.ts'

@@ -1,5 +1,5 @@
 import { emailKey } from '../../shared/email-address.ts'
-import { hasThreadableMessageId } from '../insights/reply-rules.ts'
+import { hasThreadableMessageId } from '../insights/replies/reply-rules.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 export const MAX_REPLY_MAIL_AGE_MS = 14 * 24 * 3_600_000

@@ -1,5 +1,5 @@
 import type { AiAccount } from '../../bridge/ai.ts'
-import { forgetOldReplyChecks } from '../insights/reply-queue.ts'
+import { forgetOldReplyChecks } from '../insights/replies/reply-queue.ts'
 import { useApp } from '../state/app.ts'
 import { onInboxSynced } from '../sync/sync-all.ts'
 import { checkNewMail } from './check-inbox.ts'

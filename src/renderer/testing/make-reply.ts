@@ -1,4 +1,4 @@
-import { addReplyDraft } from '../insights/reply-queue.ts'
+import { addReplyDraft } from '../insights/replies/reply-queue.ts'
 import type { ReplyContent, ReplyDraft } from '../store/reply-draft.ts'
 
 /** A reply to the message that `makeMessage` makes for this UID. */

@@ -1,5 +1,5 @@
-import { findCodes, hideCodes } from '../hide-codes.ts'
 import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
+import { findCodes, hideCodes } from './hide-codes.ts'
 import {
   CARD_NUMBER,
   CODE_AFTER_WORD,

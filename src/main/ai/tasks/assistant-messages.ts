@@ -4,7 +4,7 @@ import {
   MAX_ASSISTANT_MAILS,
   MAX_ASSISTANT_TOOL_RESULT_CHARS
 } from '../../../shared/ai-limits.ts'
-import { hideCodes } from '../../../shared/hide-codes.ts'
+import { hideCodes } from '../../../shared/secrets/hide-codes.ts'
 import { normalizeText } from '../../../shared/secrets/normalize-text.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { formatAddress, formatAddressList, formatLocalDateTime } from '../prompt-formats.ts'

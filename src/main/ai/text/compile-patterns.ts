@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { GENERIC, STRONG, SUBJECT_VERIFY_TRAILING } from '../../../shared/code-words.ts'
+import { GENERIC, STRONG, SUBJECT_VERIFY_TRAILING } from '../../../shared/secrets/code-words.ts'
 import { CODE_AFTER_WORD, CODE_BEFORE_PHRASE, PASSWORD } from '../../../shared/secrets/secret-patterns.ts'
 
 /** Those that know the letters of all scripts. */

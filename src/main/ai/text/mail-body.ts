@@ -1,5 +1,5 @@
-import { findCodes, MAX_CODE_SEARCH_CHARS } from '../../../shared/hide-codes.ts'
 import { htmlToText, isHtmlSource, normalizeWhitespace } from '../../../shared/html-to-text.ts'
+import { findCodes, MAX_CODE_SEARCH_CHARS } from '../../../shared/secrets/hide-codes.ts'
 import { normalizeText } from '../../../shared/secrets/normalize-text.ts'
 import { cutText } from '../../../shared/text.ts'
 import { withoutPictureData } from '../../../shared/web-links.ts'

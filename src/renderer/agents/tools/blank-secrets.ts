@@ -1,4 +1,4 @@
-import { GENERIC, STRONG } from '../../../shared/code-words.ts'
+import { GENERIC, STRONG } from '../../../shared/secrets/code-words.ts'
 import { wholeWordsOf } from '../../../shared/secrets/halved-secrets.ts'
 import { REDACTION_MARKERS, secretsIn } from '../../../shared/secrets/hide-secrets.ts'
 import { normalizeText } from '../../../shared/secrets/normalize-text.ts'

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import type { SmartLabel } from '../../../bridge/ai.ts'
-import { useLabels } from '../../insights/use-labels.ts'
+import { useLabels } from '../../insights/labels/use-labels.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { SmartLabelIcon } from '../../kit/icons.tsx'
 import { useCount } from '../../mailbox/use-counts.ts'

@@ -1,5 +1,5 @@
 import { CalendarDays, LayoutDashboard, Reply } from 'lucide-react'
-import { useReplyQueueCount } from '../../insights/use-reply-queue.ts'
+import { useReplyQueueCount } from '../../insights/replies/use-reply-queue.ts'
 import { FolderIcon } from '../../kit/icons.tsx'
 import { MAILBOXES } from '../../mailbox/folder-names.ts'
 import { useCount } from '../../mailbox/use-counts.ts'

@@ -1,5 +1,5 @@
 import { Reply } from 'lucide-react'
-import { useReplyQueueCount } from '../../insights/use-reply-queue.ts'
+import { useReplyQueueCount } from '../../insights/replies/use-reply-queue.ts'
 import { formatCount } from '../../kit/formats.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { useUi } from '../../state/ui.ts'

@@ -1,5 +1,5 @@
 import { Check, ChevronRight, MailSearch } from 'lucide-react'
-import { useReplyDrafts } from '../../insights/reply-status.ts'
+import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
 import { Spinner } from '../../kit/spinner.tsx'
 import { FOCUS_RING, quietButton } from '../../kit/styles.ts'
 import { checkInboxNow } from '../../reply-drafts/check-inbox.ts'

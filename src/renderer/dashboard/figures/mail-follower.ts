@@ -1,4 +1,4 @@
-import { insightFacts } from '../../insights/ai-summaries.ts'
+import { insightFacts } from '../../insights/digests/ai-summaries.ts'
 import { useFolders } from '../../mailbox/folders.ts'
 import { inboxRows } from '../../mailbox/view-rows.ts'
 import { useApp } from '../../state/app.ts'

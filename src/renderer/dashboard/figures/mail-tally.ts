@@ -1,5 +1,5 @@
 import type { MailCategory } from '../../../shared/categorize.ts'
-import type { InsightFacts } from '../../insights/ai-summaries.ts'
+import type { InsightFacts } from '../../insights/digests/ai-summaries.ts'
 import { isSnoozed } from '../../mailbox/snoozed.ts'
 import { ConversationSet } from './conversation-set.ts'
 import type { MergedMail, PendingInvite } from './merged-mail.ts'

@@ -1,6 +1,6 @@
-import { findCodes, hideCodes } from '../../../shared/hide-codes.ts'
 import { changeTexts } from '../../../shared/result-texts.ts'
-import { extractVerificationCode } from '../../../shared/verification-code.ts'
+import { findCodes, hideCodes } from '../../../shared/secrets/hide-codes.ts'
+import { extractVerificationCode } from '../../../shared/secrets/verification-code.ts'
 import { db } from '../../store/database.ts'
 import { joinBody, type MessageRow, type StoredMessage } from '../../store/message-row.ts'
 import { mailText } from './mail-text.ts'

@@ -1,5 +1,5 @@
-import { TARGET_LANGUAGES } from '../../composer/writing-options.ts'
-import type { ReplyDraftSettings } from '../../insights/reply-settings.ts'
+import { TARGET_LANGUAGES } from '../../composer/writing/writing-options.ts'
+import type { ReplyDraftSettings } from '../../insights/replies/reply-settings.ts'
 
 export interface Choice<Id extends string> {
   readonly id: Id

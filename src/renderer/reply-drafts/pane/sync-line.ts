@@ -1,4 +1,4 @@
-import type { ReplySyncStatus } from '../../insights/reply-status.ts'
+import type { ReplySyncStatus } from '../../insights/replies/reply-status.ts'
 import { ago } from '../../kit/formats.ts'
 
 interface SyncLine {

@@ -1,7 +1,11 @@
 import type { SyncItem, SyncPage } from '../../../bridge/sync.ts'
-import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../../insights/reply-queue.ts'
-import { readReplyDraftSettings, storeReplySettings } from '../../insights/reply-settings.ts'
-import { loadReplySyncState, type ReplySyncState, storeReplySyncState } from '../../insights/reply-sync-state.ts'
+import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../../insights/replies/reply-queue.ts'
+import { readReplyDraftSettings, storeReplySettings } from '../../insights/replies/reply-settings.ts'
+import {
+  loadReplySyncState,
+  type ReplySyncState,
+  storeReplySyncState
+} from '../../insights/replies/reply-sync-state.ts'
 import { db } from '../../store/database.ts'
 import { isEdited, type ReplyContent, type ReplyDraft } from '../../store/reply-draft.ts'
 import { decodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'

@@ -1,8 +1,12 @@
 import type { SyncAck, SyncChange } from '../../../bridge/sync.ts'
 import { MAX_ACCOUNT_SYNC_CHANGES, MAX_ACCOUNT_SYNC_ITEM_CHARS } from '../../../shared/ai-limits.ts'
-import { inReplyTransaction, markHandled } from '../../insights/reply-queue.ts'
-import { hasDefaultReplySettings, loadReplySettings, storeReplySettings } from '../../insights/reply-settings.ts'
-import { storeReplySyncState } from '../../insights/reply-sync-state.ts'
+import { inReplyTransaction, markHandled } from '../../insights/replies/reply-queue.ts'
+import {
+  hasDefaultReplySettings,
+  loadReplySettings,
+  storeReplySettings
+} from '../../insights/replies/reply-settings.ts'
+import { storeReplySyncState } from '../../insights/replies/reply-sync-state.ts'
 import { db } from '../../store/database.ts'
 import { currentState } from './apply-page.ts'
 import { encodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'

@@ -1,4 +1,4 @@
-import { onReplyQueueChange } from '../../insights/reply-changes.ts'
+import { onReplyQueueChange } from '../../insights/replies/reply-changes.ts'
 import { liftSyncPause, syncReplyDrafts } from './sync-reply-drafts.ts'
 
 const REPLY_SYNC_DELAY_MS = 1500

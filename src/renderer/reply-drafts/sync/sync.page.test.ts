@@ -2,9 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../bridge/bridge.ts'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { createDemoSync } from '../../demo/demo-sync.ts'
-import { editReplyDraft, recordReplyCheck, removeReplyDraft, replyDraftKey } from '../../insights/reply-queue.ts'
-import { loadReplySettings, saveReplySettings } from '../../insights/reply-settings.ts'
-import { useReplyDrafts } from '../../insights/reply-status.ts'
+import {
+  editReplyDraft,
+  recordReplyCheck,
+  removeReplyDraft,
+  replyDraftKey
+} from '../../insights/replies/reply-queue.ts'
+import { loadReplySettings, saveReplySettings } from '../../insights/replies/reply-settings.ts'
+import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
 import { db } from '../../store/database.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'

@@ -1,6 +1,6 @@
 import { handleAiQuotaError } from '../../insights/ai-quota.ts'
-import { DEFAULT_SMART_LABELS } from '../../insights/default-labels.ts'
-import { rebuildSmartLabels } from '../../insights/label-discovery.ts'
+import { DEFAULT_SMART_LABELS } from '../../insights/labels/default-labels.ts'
+import { rebuildSmartLabels } from '../../insights/labels/label-discovery.ts'
 import { confirmAction } from '../../kit/confirm.tsx'
 import { useApp } from '../../state/app.ts'
 import { toastError } from '../../state/toast-error.ts'

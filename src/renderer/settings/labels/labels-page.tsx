@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
-import { useLabelDiscovery } from '../../insights/label-discovery.ts'
-import { useLabels } from '../../insights/use-labels.ts'
+import { useLabelDiscovery } from '../../insights/labels/label-discovery.ts'
+import { useLabels } from '../../insights/labels/use-labels.ts'
 import { SparkleIcon } from '../../kit/icons.tsx'
 import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'
 import { pillTinted } from '../../kit/styles.ts'

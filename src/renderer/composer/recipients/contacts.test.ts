@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import type { MessageRow } from '../../store/message-row.ts'
+import { makeMessage } from '../../testing/make-message.ts'
+import { createContactBook, type MailPlace, suggestContacts } from './contacts.ts'
+import { recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
+
+const PLACES: Record<string, MailPlace> = { Sent: 'sent', Junk: 'discarded' }
+const me = { email: 'me@example.org' }
+const address = (name: string) => ({ email: `${name}@example.org` })
+const contactsOf = (...messages: MessageRow[]) => {
+  const book = createContactBook(['ME@example.org'], ({ folder }) => PLACES[folder] ?? 'other')
+  // One by one, as they come from the database.
+  for (const message of messages) book.add([message])
+  return book.contacts().map(({ address }) => address)
+}
+const received = (name: string, uid: number, fields = {}) => makeMessage({ from: address(name), uid, ...fields })
+const sent = (uid: number, ...names: string[]) => makeMessage({ from: me, to: names.map(address), uid, folder: 'Sent' })
+
+test('those the user writes to come first, then the latest', () => {
+  const hers = [1, 2, 3, 4, 5].map((uid) => received('ann', uid))
+  expect(contactsOf(...hers, sent(6, 'bob'), sent(7, 'bob'), received('cat', 8), received('dan', 9))).toEqual(
+    ['bob', 'ann', 'dan', 'cat'].map(address)
+  )
+})
+
+test('machines, newsletters and the user are nobody to write to, unless the user did', () => {
+  const newsletter = { hasListUnsubscribe: true }
+  expect(
+    contactsOf(
+      received('no-reply', 1),
+      received('shop.notifications', 2),
+      received('do-not-reply', 3),
+      received('news', 4, newsletter),
+      received('offers', 5, { category: 'promotions' }),
+      received('club', 6, newsletter),
+      sent(7, 'me', 'club'),
+      received('noreplyson', 8)
+    )
+  ).toEqual(['club', 'noreplyson'].map(address))
+})
+
+test('mail forged in the user’s name and spam bring nobody in', () => {
+  const forged = { ...sent(1, 'crook'), folder: 'INBOX' }
+  expect(contactsOf(forged, received('spammer', 2, { folder: 'Junk' }), received('boss', 3))).toEqual([address('boss')])
+})
+
+test('a name seen later is kept', () => {
+  const named = { name: 'Ann Lee', email: 'ANN@example.org' }
+  expect(contactsOf(received('ann', 1), makeMessage({ from: named, uid: 2 }))).toEqual([
+    { name: 'Ann Lee', email: 'ann@example.org' }
+  ])
+})
+
+const people = [
+  { name: 'Ann Lee', email: 'al@example.org' },
+  { email: 'ann.lee@example.org' },
+  { name: 'Leonard', email: 'leo@example.org' },
+  { name: 'Colleen', email: 'colleen@example.org' }
+].map((address) => ({ address, score: 1 }))
+
+test.each([
+  ['lee', [0, 1]],
+  ['LE', [0, 1, 2]],
+  ['ann.l', [1]],
+  ['ann lee', [0]],
+  ['example', [0, 1, 2, 3]],
+  ['een', []],
+  [' ', []]
+])('"%s" may mean %j', (query, expected) => {
+  expect(suggestContacts(people, query, new Set())).toEqual(expected.map((index) => people[index]))
+})
+
+test('who is in the field already is not suggested again', () => {
+  const taken = takenAddresses('"Lee, Ann" <AL@example.org>, ann')
+  expect(suggestContacts(people, 'lee', taken, 1)).toEqual([people[1]])
+})
+
+test.each([
+  ['', '', 0],
+  ['ann@x.test, bo', 'bo', 12],
+  ['ann@x.test;  bo ', 'bo', 13],
+  ['"Lee, An', '"Lee, An', 0],
+  ['"Lee, Ann" <a@x.test>, bo', 'bo', 23]
+])('of "%s" is being typed: "%s"', (field, text, start) => {
+  expect(recipientToken(field)).toEqual({ text, start })
+  expect(withSuggestion(field, { name: 'Lee, Bo', email: 'b@x.test' })).toBe(
+    `${field.slice(0, start)}"Lee, Bo" <b@x.test>, `
+  )
+})

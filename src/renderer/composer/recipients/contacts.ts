@@ -1,0 +1,94 @@
+import type { MailAddress } from '../../../shared/email-address.ts'
+import { emailKey } from '../../../shared/email-address.ts'
+import type { MessageRow } from '../../store/message-row.ts'
+
+/** Writing to someone tells more than hearing from them. */
+const SENT_WEIGHT = 3
+const RECEIVED_WEIGHT = 1
+
+/** Addresses that no person reads. */
+const NO_REPLY = /(?:^|[.+_-])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounce)s?[.+_@-]/i
+
+/** Where a mail lies says more than its sender does, who can be forged. */
+export type MailPlace = 'sent' | 'discarded' | 'other'
+
+export interface Contact {
+  readonly address: MailAddress
+  readonly score: number
+}
+
+interface Correspondent extends Contact {
+  readonly lastDate: number
+}
+
+/** Gathers the people of one mail after the other, so that mail can be read piece by piece. */
+export interface ContactBook {
+  add(messages: readonly MessageRow[]): void
+  /** The closest correspondents first. */
+  contacts(): readonly Contact[]
+}
+
+export function createContactBook(own: readonly string[], placeOf: (message: MessageRow) => MailPlace): ContactBook {
+  const ownAddresses = new Set(own.map(emailKey))
+  const people = new Map<string, Correspondent>()
+
+  const count = (address: MailAddress, weight: number, date: number) => {
+    const key = emailKey(address.email)
+    if (key === '' || ownAddresses.has(key) || NO_REPLY.test(key)) return
+    const known = people.get(key)
+    const name = known?.address.name || address.name
+    people.set(key, {
+      address: { email: known?.address.email ?? address.email.trim(), ...(name && { name }) },
+      score: (known?.score ?? 0) + weight,
+      lastDate: Math.max(known?.lastDate ?? date, date)
+    })
+  }
+
+  return {
+    add(messages) {
+      for (const message of messages) {
+        const { from, to, cc, date, category, hasListUnsubscribe } = message
+        const place = placeOf(message)
+        if (place === 'discarded') continue
+        if (ownAddresses.has(emailKey(from.email))) {
+          if (place === 'sent') for (const recipient of [...to, ...cc]) count(recipient, SENT_WEIGHT, date)
+        } else if (!hasListUnsubscribe && category !== 'promotions') {
+          count(from, RECEIVED_WEIGHT, date)
+        }
+      }
+    },
+    contacts: () => [...people.values()].sort((a, b) => b.score - a.score || b.lastDate - a.lastDate)
+  }
+}
+
+const MAX_SUGGESTIONS = 5
+const SEPARATOR = /[\s.@_+-]/
+
+/** The contacts that what is being typed may mean. */
+export function suggestContacts(
+  contacts: readonly Contact[],
+  query: string,
+  taken: ReadonlySet<string>,
+  limit = MAX_SUGGESTIONS
+): readonly Contact[] {
+  const wanted = query.trim().toLowerCase()
+  if (wanted === '') return []
+  const found: Contact[] = []
+  for (const contact of contacts) {
+    if (found.length === limit) break
+    const { name = '', email } = contact.address
+    if (!taken.has(emailKey(email)) && (hasWordLike(name, wanted) || hasWordLike(email, wanted))) {
+      found.push(contact)
+    }
+  }
+  return found
+}
+
+/** Whether a word of the text, or the text itself, starts so. Runs for thousands of people at every key. */
+function hasWordLike(text: string, start: string): boolean {
+  const lowered = text.toLowerCase()
+  let position = lowered.indexOf(start)
+  if (position <= 0 || SEPARATOR.test(start)) return position === 0
+  while (position > 0 && !SEPARATOR.test(lowered.charAt(position - 1))) position = lowered.indexOf(start, position + 1)
+  return position > 0
+}

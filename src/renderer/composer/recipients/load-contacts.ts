@@ -1,0 +1,44 @@
+import { messageRole } from '../../mailbox/conversations.ts'
+import { folderRole, hasFolderList } from '../../mailbox/folders.ts'
+import { useApp } from '../../state/app.ts'
+import { db } from '../../store/database.ts'
+import { INBOX } from '../../store/mail-keys.ts'
+import type { MessageRow } from '../../store/message-row.ts'
+import { allRowPages } from '../../store/row-pages.ts'
+import { type Contact, createContactBook, type MailPlace } from './contacts.ts'
+
+const FRESH_MS = 300_000
+
+/** Few enough that neither typing nor a sync waits for them. */
+const ROWS_AT_A_TIME = 250
+
+let cached: { readonly builtAt: number; readonly contacts: Promise<readonly Contact[]> } | null = null
+
+/** Everyone whom the user corresponds with, at most five minutes old. */
+export function loadContacts(): Promise<readonly Contact[]> {
+  if (!cached || Date.now() - cached.builtAt >= FRESH_MS) {
+    const contacts = readContacts()
+    cached = { builtAt: Date.now(), contacts }
+    contacts.catch(() => {
+      if (cached?.contacts === contacts) cached = null
+    })
+  }
+  return cached.contacts
+}
+
+async function readContacts(): Promise<readonly Contact[]> {
+  const book = createContactBook(
+    useApp.getState().accounts.map(({ email }) => email),
+    placeOf
+  )
+  for await (const rows of allRowPages(db, ROWS_AT_A_TIME)) book.add(rows)
+  return book.contacts()
+}
+
+function placeOf(row: MessageRow): MailPlace {
+  const role = messageRole(row, folderRole)
+  if (role === 'junk' || role === 'trash') return 'discarded'
+  // Until the folders are known, it is enough that no stranger can deliver there.
+  const known = hasFolderList(row.accountId)
+  return (known ? role === 'sent' : row.folder !== INBOX) ? 'sent' : 'other'
+}

@@ -1,0 +1,163 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { DigestRequest, DigestResult, Insight } from '../../../bridge/ai.ts'
+import { TASK_PAYLOADS } from '../../../main/ai/tasks/task-payloads.ts'
+import { extractMailLinks } from '../../../main/ai/text/mail-links.ts'
+import { createDemoBridge } from '../../demo/demo-bridge.ts'
+import { DEMO_ACCOUNTS } from '../../demo/people.ts'
+import { useApp } from '../../state/app.ts'
+import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
+import { useUi } from '../../state/ui.ts'
+import { db } from '../../store/database.ts'
+import { putMessages } from '../../store/messages.ts'
+import { syncAll } from '../../sync/sync-all.ts'
+import { clearDatabase } from '../../testing/clear-database.ts'
+import { makeMessage } from '../../testing/make-message.ts'
+import { until } from '../../testing/until.ts'
+import { acceptTodo } from '../todos.ts'
+import { startAutoDigests } from './auto-digests.ts'
+import { digestStatus, digestsSettled, enqueueDigests, summarizeAgain, summarizeNow } from './digest-queue.ts'
+import { collectMailLinks } from './mail-links.ts'
+
+provideDemoBridge(createDemoBridge)
+
+const SIGNED_IN = { signedIn: true, email: 'me@mail.test', plan: 'free', quota: null } as const
+const mail = (uid: number) => makeMessage({ accountId: DEMO_ACCOUNTS[0]?.id ?? '', uid, subject: String(uid) })
+const id = (uid: number) => mail(uid).id
+const toasts = () => useUi.getState().toasts.map(({ message }) => message)
+
+const result = (source: Insight['source'], ...titles: string[]): DigestResult => ({
+  insight: {
+    mailId: 'any',
+    summary: [source],
+    links: [],
+    language: 'en',
+    isSpam: false,
+    category: 'important',
+    labels: [],
+    generatedAt: 1,
+    source
+  },
+  todos: titles.map((title) => ({ title, priority: 'low', dueAt: null }))
+})
+
+let requests: DigestRequest[]
+let answer: () => Promise<DigestResult>
+
+beforeEach(async () => {
+  await clearDatabase()
+  await putMessages(db, [1, 2, 3, 4, 5].map(mail))
+  useApp.setState({ accounts: DEMO_ACCOUNTS.slice(0, 1), ai: SIGNED_IN })
+  useUi.setState({ toasts: [] })
+  requests = []
+  answer = async () => result('claude')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(getBridge().ai, 'digest').mockImplementation((request) => {
+    requests.push(request)
+    return answer()
+  })
+})
+afterEach(async () => {
+  await digestsSettled()
+  vi.restoreAllMocks()
+})
+
+function holdAnswers(): (() => void)[] {
+  const held: (() => void)[] = []
+  answer = () => new Promise((resolve) => held.push(() => resolve(result('claude', 'Call'))))
+  return held
+}
+
+test('two run at a time, the user’s goes next, and what has gone is skipped', async () => {
+  const held = holdAnswers()
+  enqueueDigests([1, 2, 3, 3, 4, 5].map(id))
+  summarizeNow(id(1))
+  summarizeNow(id(5))
+  await db.messages.delete(id(3))
+  await until(() => held.length === 2)
+  expect(digestStatus(id(4))).toBe('digesting')
+  held[0]?.()
+  await until(() => held.length === 3)
+  answer = async () => result('claude')
+  for (const release of held) release()
+  await digestsSettled()
+  expect(requests.map(({ mail, userRequested }) => `${mail.subject}${userRequested ? '!' : ''}`)).toEqual([
+    '1',
+    '2',
+    '5!',
+    '4'
+  ])
+})
+
+test('an AI summary is asked for once and never gives way to an extract; a to-do that the user took stays', async () => {
+  const digest = async (start: (mailId: string) => void, next: DigestResult) => {
+    answer = async () => next
+    start(id(1))
+    await digestsSettled()
+    return [(await db.insights.get(id(1)))?.source, ...(await db.todos.toArray()).map(({ title }) => title)]
+  }
+  expect(await digest(summarizeNow, result('heuristic'))).toEqual(['heuristic'])
+  expect(await digest(summarizeNow, result('claude', 'First', 'Second'))).toEqual(['claude', 'First'])
+  expect(await digest(summarizeNow, result('claude', 'Unasked'))).toEqual(['claude', 'First'])
+  expect(await digest(summarizeAgain, result('heuristic'))).toEqual(['claude', 'First'])
+  expect(toasts()).toEqual(['Pelliwick AI is not available right now, so the summary was kept.'])
+  expect(await digest(summarizeAgain, result('claude', 'Better'))).toEqual(['claude', 'Better'])
+  await acceptTodo((await db.todos.toArray())[0]?.id ?? '')
+  expect(await digest(summarizeAgain, result('claude', 'Other'))).toEqual(['claude', 'Better'])
+})
+
+test('the background tells each failure once, the user’s own request always', async () => {
+  const pushToast = vi.spyOn(useUi.getState(), 'pushToast')
+  answer = () => Promise.reject(new Error('Down.'))
+  enqueueDigests([1, 2, 3, 4, 5].map(id))
+  await digestsSettled()
+  expect([requests.length, pushToast.mock.calls.length]).toEqual([5, 1])
+  summarizeNow(id(1))
+  await digestsSettled()
+  expect(pushToast).toHaveBeenCalledTimes(2)
+})
+
+test('nothing is kept of a mailbox that was removed while the AI was thinking', async () => {
+  const held = holdAnswers()
+  summarizeNow(id(1))
+  await until(() => held.length === 1)
+  useApp.setState({ accounts: [] })
+  held[0]?.()
+  await digestsSettled()
+  expect([await db.insights.count(), await db.todos.count()]).toEqual([0, 0])
+})
+
+test('no mail or label is too long to be asked about', async () => {
+  const long = 'x'.repeat(6000)
+  await putMessages(db, [
+    { ...mail(1), subject: long, from: { name: long, email: long }, to: Array(1001).fill({ email: long }) }
+  ])
+  await db.labels.put({ id: 'a', name: long, description: long, color: 'red' })
+  summarizeNow(id(1))
+  await digestsSettled()
+  expect(TASK_PAYLOADS.digest.safeParse(requests)).toMatchObject({ success: true })
+})
+
+test('mail that no sync announced is found once the account is known, which is read again after its reset', async () => {
+  vi.spyOn(getBridge().mail, 'sync').mockRejectedValue(new Error('Offline.'))
+  const getAccount = vi.spyOn(getBridge().ai, 'getAccount')
+  useApp.setState({ ai: null })
+  const stop = startAutoDigests()
+  await syncAll()
+  await digestsSettled()
+  expect(requests).toEqual([])
+
+  const account = { ...SIGNED_IN, quota: { limit: 1, used: 1, allowance: 1, credits: 0, resetsAt: Date.now() - 1 } }
+  getAccount.mockResolvedValue(account)
+  useApp.getState().setAi(account)
+  await until(() => requests.length === 5)
+  await syncAll()
+  await syncAll()
+  stop()
+  expect(getAccount).toHaveBeenCalledOnce()
+})
+
+test('the page knows every link by the address that the AI is offered', () => {
+  const html = `<!--[if mso]><a href="https://a.test/mso">x</a><![endif]--><img src="data:image/png;base64,${'A'.repeat(2_200_000)}">
+    <a href=" https://a.test/?a=1&amp;b&#61;2&copy=3&ampx&amp&#x63&equals;4&amp=5 ">x</a>`
+  expect(extractMailLinks({ html }).map(({ url }) => url)).toEqual([...collectMailLinks({ html }).keys()])
+})

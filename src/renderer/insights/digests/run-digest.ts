@@ -1,0 +1,61 @@
+import type { DigestRequest } from '../../../bridge/ai.ts'
+import { AI_MAIL_LIMITS } from '../../../shared/ai-limits.ts'
+import { cutText } from '../../../shared/text.ts'
+import { accountById, useApp } from '../../state/app.ts'
+import { getBridge } from '../../state/bridge.ts'
+import { resolveSummaryLanguage } from '../../state/languages.ts'
+import { db } from '../../store/database.ts'
+import { saveDigestTodos } from '../../store/digest-todos.ts'
+import { discoveryCount } from '../../store/labels.ts'
+import type { StoredMessage } from '../../store/message-row.ts'
+import { getFullMessage } from '../../store/messages.ts'
+import { saveInsight } from '../../store/save-insight.ts'
+import { invitationForAi, labelsForAi, mailForAi, userForAi } from '../mail-for-ai.ts'
+import { needsDigest } from './needs-digest.ts'
+
+const KEPT_SUMMARY_MESSAGE = 'Pelliwick AI is not available right now, so the summary was kept.'
+
+export interface DigestRun {
+  readonly userRequested: boolean
+  /** Writes the summary anew, even where there is one. */
+  readonly replace: boolean
+}
+
+/** Has one mail digested and stores the result, unless the mail has gone or got its summary while it waited. */
+export async function runDigest(mailId: string, { userRequested, replace }: DigestRun): Promise<void> {
+  if (!replace && !needsDigest(await db.insights.get(mailId))) return
+  const message = await getFullMessage(db, mailId)
+  if (!message) return
+  const hadAccount = hasAccount(message)
+  const discoveries = await discoveryCount(db)
+  const { insight, todos } = await getBridge().ai.digest(await digestRequest(message, userRequested))
+  // Nothing may stay of a mailbox that was removed meanwhile.
+  if (hadAccount && !hasAccount(message)) return
+  if (insight.source === 'heuristic' && (await db.insights.get(mailId))?.source === 'claude') {
+    if (replace) throw new Error(KEPT_SUMMARY_MESSAGE)
+    return
+  }
+  await saveInsight(db, { ...insight, mailId }, discoveries)
+  await saveDigestTodos(db, message, todos, { replace })
+}
+
+function hasAccount({ accountId }: StoredMessage): boolean {
+  return accountById(useApp.getState().accounts, accountId) !== undefined
+}
+
+async function digestRequest(message: StoredMessage, userRequested: boolean): Promise<DigestRequest> {
+  const { id, accountId, hasListUnsubscribe, calendar } = message
+  return {
+    mail: {
+      id: cutText(id, AI_MAIL_LIMITS.id),
+      ...mailForAi(message),
+      hasListUnsubscribe,
+      ...(calendar && { calendar: invitationForAi(calendar) })
+    },
+    labels: labelsForAi(await db.labels.toArray()),
+    language: resolveSummaryLanguage(useApp.getState().prefs.summaryLanguage),
+    now: Date.now(),
+    ...userForAi(accountId),
+    userRequested
+  }
+}

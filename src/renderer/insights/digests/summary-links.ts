@@ -1,0 +1,55 @@
+import type { Insight, SummaryLink } from '../../../bridge/ai.ts'
+import { linkHost, linkKey } from '../../../shared/web-links.ts'
+import { isWebAddress, type MailLinks } from './mail-links.ts'
+
+const MAX_SUMMARY_LINKS = 4
+
+/** An address in brackets, right after the words that it belongs to. */
+const LINK_REF = /[ \t]?(?:\[(https?:\/\/[^\s\]]{1,2048})\]|<(https?:\/\/[^\s>]{1,2048})>)/gi
+
+/** Whether the mail's links have to be read for its summary at all. */
+export function hasSummaryLinks({ links, summary }: Pick<Insight, 'links' | 'summary'>): boolean {
+  return links.length > 0 || summary.some((line) => /[[<]https?:\/\//i.test(line))
+}
+
+/** A summary line as it is shown. */
+export function stripLinkRefs(text: string): string {
+  return text.replace(LINK_REF, '')
+}
+
+/** The links below a summary: only those that the mail itself holds, whatever the AI says. */
+export function summaryLinks(
+  insight: Pick<Insight, 'links' | 'summary'>,
+  mailLinks: MailLinks
+): readonly SummaryLink[] {
+  const picked = insight.links.filter(({ url }) => isWebAddress(url) && mailLinks.has(linkKey(url)))
+  const referenced = insight.summary.flatMap((line) => referencedLinks(line, mailLinks))
+  const links = new Map<string, SummaryLink>()
+  for (const link of [...picked, ...referenced]) {
+    const key = linkKey(link.url)
+    if (!links.has(key)) links.set(key, link)
+  }
+  return [...links.values()].slice(0, MAX_SUMMARY_LINKS)
+}
+
+function referencedLinks(line: string, mailLinks: MailLinks): readonly SummaryLink[] {
+  return Array.from(line.matchAll(LINK_REF)).flatMap(({ 1: square, 2: angle, index }) => {
+    const url = square ?? angle ?? ''
+    const labels = mailLinks.get(linkKey(url))
+    return labels ? [{ url, label: trailingLabel(line.slice(0, index), labels) ?? labels[0] ?? linkHost(url) }] : []
+  })
+}
+
+/** The longest of the texts that the line ends with, if it begins where a word does. */
+function trailingLabel(line: string, labels: readonly string[]): string | undefined {
+  const lowered = line.toLowerCase()
+  return labels
+    .filter((label) => {
+      const start = line.length - label.length
+      return lowered.endsWith(label.toLowerCase()) && !/[\p{L}\p{N}]$/u.test(line.slice(0, Math.max(0, start)))
+    })
+    .reduce<string | undefined>(
+      (longest, label) => (longest === undefined || label.length > longest.length ? label : longest),
+      undefined
+    )
+}

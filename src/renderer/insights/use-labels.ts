@@ -1,8 +1,0 @@
-import type { SmartLabel } from '../../bridge/ai.ts'
-import { db } from '../store/database.ts'
-import { useLiveQuery } from '../store/use-live-query.ts'
-
-/** The user's smart labels in the order of their ids, once they are read. */
-export function useLabels(): readonly SmartLabel[] | undefined {
-  return useLiveQuery('labels', () => db.labels.toArray())
-}

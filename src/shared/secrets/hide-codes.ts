@@ -1,0 +1,62 @@
+import { WORD_CHARACTER } from '../result-texts.ts'
+import { FOLLOWED_BY_UNIT, NON_AUTH_CONTEXT, STRONG, YEAR } from './code-words.ts'
+import { extractVerificationCode } from './verification-code.ts'
+
+// The secret finder knows a code only by the words right beside it. A mail as a whole says more: its subject may
+// tell what the number in its text is. Whatever leaves the computer loses these codes, too.
+
+/** Codes stand at the top of their mails. */
+export const MAX_CODE_SEARCH_CHARS = 4000
+const MAX_SUBJECT_CHARS = 300
+const MAX_CODES = 20
+
+const REPLY_PREFIXES = /^(?:(?:re|fwd?|aw|wg):\s*)+/i
+const YOUR_CODE = /\b(?:your|ihr|dein|votre|tu|su)\s(?:\S{1,20}\s){0,2}?(?:code|código|pin)/
+/** "Your Acme code", but not "Your code review". */
+const YOUR_CODE_AS_SUBJECT = new RegExp(`${YOUR_CODE.source}(?:\\W*$|\\s(?:for|to|is)\\b)`, 'i')
+/** Stands by itself: no year, and no part of an address, a date, a price or a telephone number. */
+const NUMBER = /(?<![\w@./#$€£¥=+-]|\d[ ,:])(?!(?:19|20)\d\d\b)(?:\d{3}[ -]\d{3}|\d{4,8})(?![\w@]|[./:,-]\w| \d)/g
+const YOUR_CODE_IS = new RegExp(
+  `${YOUR_CODE.source}(?:\\s(?:is|ist|lautet|est?)\\b\\s?:?|\\s?:)\\s{0,4}\\W?(${NUMBER.source})`,
+  'gi'
+)
+
+export interface MailWithCodes {
+  readonly subject: string
+  readonly text: string
+  readonly hasListUnsubscribe: boolean
+}
+
+/** The code that the reader would show for this mail, and the numbers that are likely to be one. */
+export function findCodes(mail: MailWithCodes): readonly string[] {
+  const subject = mail.subject.slice(0, MAX_SUBJECT_CHARS).replace(REPLY_PREFIXES, '')
+  const text = `${subject}\n${mail.text.slice(0, MAX_CODE_SEARCH_CHARS)}`
+  if (!/\d/.test(text)) return []
+  const shown = extractVerificationCode({ ...mail, subject, text, category: 'important', hasCalendarInvite: false })
+  const lines = text.split('\n').filter((line) => !NON_AUTH_CONTEXT.test(line))
+  const plain = lines.join('\n')
+  const named = [
+    shown === null || YEAR.test(shown) ? undefined : shown,
+    ...Array.from(plain.matchAll(YOUR_CODE_IS), ([, number]) => number),
+    ...lines.map((line) => (STRONG.mention.test(line) ? firstNumberIn(line) : undefined))
+  ].filter((code) => code !== undefined)
+  if (named.length > 0) return [...new Set(named)].slice(0, MAX_CODES)
+
+  const announces = STRONG.mention.test(subject) || YOUR_CODE_AS_SUBJECT.test(subject)
+  const first = announces && !NON_AUTH_CONTEXT.test(subject) ? firstNumberIn(plain) : undefined
+  return first ? [first] : []
+}
+
+/** The text without these codes, however it groups their digits: a summary may write "482 913" for "482913". */
+export function hideCodes(text: string, codes: readonly string[], mark = (_code: string) => '[redacted code]'): string {
+  if (codes.length === 0) return text
+  const spellings = codes.map((code) => [...code.replace(/[ -]/g, '')].map(RegExp.escape).join('[\\s-]{0,8}'))
+  const pattern = new RegExp(`(?<!${WORD_CHARACTER})(?:${spellings.join('|')})(?!${WORD_CHARACTER})`, 'giu')
+  return text.replace(pattern, (code) => mark(code))
+}
+
+function firstNumberIn(text: string): string | undefined {
+  return text
+    .matchAll(NUMBER)
+    .find(({ 0: number, index }) => !FOLLOWED_BY_UNIT.test(text.slice(index + number.length)))?.[0]
+}
