@@ -1,18 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
-
-<<<<<<< HEAD:src/renderer/insights/ai-summaries.ts
-
-import type { Insight } from '../../bridge/ai.ts'
-import { db } from '../store/database.ts'
-import { slicesOf } from '../store/slices.ts'
-
-=======
-
 import type { Insight } from '../../../bridge/ai.ts'
 import { db } from '../../store/database.ts'
-
->>>>>>> main:src/renderer/insights/digests/ai-summaries.ts
-
+import { slicesOf } from '../../store/slices.ts'
 import { stripLinkRefs } from './summary-links.ts'
 
 // A row that scrolls into view must know its summary when it is first drawn, or it would show its subject for a
