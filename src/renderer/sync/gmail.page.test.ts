@@ -169,7 +169,8 @@ test.each([
   move.mockResolvedValue()
   await finishHeldMoves()
   await expect.poll(() => db.heldMoves.count()).toBe(0)
-  expect(move.mock.calls.map(([request]) => request)).toEqual(Array(2).fill(move.mock.calls[0]?.[0]))
+  const [first, ...again] = move.mock.calls.map(([request]) => request)
+  expect(again).toEqual([{ ...first, resumed: true }])
 })
 
 test('the next page finishes several moves of one message in their order', async () => {
