@@ -275,3 +275,13 @@ test('a late document of an earlier text doesn’t keep the right one from being
   })
   stop()
 })
+
+test('a word without end is set without kerning, which would freeze the window', async () => {
+  const mail = await show({ text: `See ${'A'.repeat(5000)}` })
+  expect(getComputedStyle(mail.querySelector('pre') ?? mail.body).fontKerning).toBe('none')
+})
+
+test('a body that was cut within its first picture doesn’t show the picture’s data', async () => {
+  const mail = await show({ html: '<img src="data:image/png;base64,AAAAAAAA' })
+  expect(mail.body.textContent).toBe('')
+})

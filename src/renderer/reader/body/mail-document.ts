@@ -20,6 +20,9 @@ export interface MailDocumentOptions {
 
 const NO_IMAGES: InlineImages = new Map()
 
+/** What is left of a tag where a stored body was cut, often megabytes of a picture. */
+const CUT_TAG = /<[a-z][^<>]*$/i
+
 /** Nothing that a mail says about its height may stretch the document to the frame that follows it. */
 const OWN_HEIGHT = 'style="height: auto !important; min-height: 0 !important"'
 
@@ -33,7 +36,7 @@ export function buildMailDocument(
   const markup = isHtml && !isEndlessMarkup(html) ? sanitizedBody(html, expanded, inlineImages) : ''
   const body = /\S/.test(markup)
     ? markup
-    : plainTextWithFold(text || htmlToText(html), { expanded, render: linkifyText })
+    : plainTextWithFold(text || htmlToText(html.replace(CUT_TAG, '')), { expanded, render: linkifyText })
   return [
     '<!doctype html>',
     `<html data-theme="${theme === 'dark' ? 'dark' : 'light'}" ${OWN_HEIGHT}>`,

@@ -29,6 +29,7 @@ a{color:#007aff}
 table{max-width:100%}
 pre.plain{margin:0;font:inherit;white-space:pre-wrap;unicode-bidi:plaintext}
 pre.plain.endless{unicode-bidi:normal}
+pre.plain.unbroken{font-kerning:none;font-variant-ligatures:none}
 blockquote{margin:4px 0 0;padding:0 0 0 14px;border-left:3px solid #d9d9de;color:#6e6e73}
 h1,h2,h3{line-height:1.35}
 h3{margin:1.3em 0 .5em;font-size:16px}

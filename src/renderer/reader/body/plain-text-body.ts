@@ -10,6 +10,8 @@ const LONE_WORD = /^\s*\S{1,20}\s*[:：]\s*$/
 
 /** Finding the direction of each line takes the browser the square of its length: 15 seconds for two megabytes. */
 const MAX_LINE_CHARS = 20_000
+/** Breaking a word amid kerned letters has the browser set them anew at every line: 5 seconds for 100 KB. */
+const MAX_WORD_CHARS = 1000
 
 export interface PlainTextOptions {
   readonly expanded: boolean
@@ -20,7 +22,7 @@ export interface PlainTextOptions {
 /** A plain-text body as HTML, with the quote at its end folded. */
 export function plainTextWithFold(text: string, { expanded, render }: PlainTextOptions): string {
   const lines = text.replace(/\r\n?/g, '\n').split('\n')
-  const look = lines.some((line) => line.length > MAX_LINE_CHARS) ? 'plain endless' : 'plain'
+  const look = lookOf(lines)
   const start = plainQuoteStart(lines)
   const own = lines.slice(0, Math.max(0, start)).join('\n').trimEnd()
   if (own === '') return `<pre class="${look}">${render(lines.join('\n'))}</pre>`
@@ -31,6 +33,14 @@ export function plainTextWithFold(text: string, { expanded, render }: PlainTextO
     toggleMarkup(expanded),
     `<pre class="${look}" ${UI_ATTR}="${mark}"${expanded ? '' : ' hidden'}>${quote}</pre>`
   ].join('')
+}
+
+/** The classes that leave out what would take the browser too long. */
+function lookOf(lines: readonly string[]): string {
+  const long = lines.filter(({ length }) => length > MAX_WORD_CHARS)
+  const endless = long.some(({ length }) => length > MAX_LINE_CHARS)
+  const unbroken = long.some((line) => line.split(' ').some(({ length }) => length > MAX_WORD_CHARS))
+  return `plain${endless ? ' endless' : ''}${unbroken ? ' unbroken' : ''}`
 }
 
 /** The line where a quote begins that reaches to the end of the mail, or -1. */
