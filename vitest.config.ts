@@ -7,6 +7,8 @@ const servers = './e2e/servers/global-setup.ts'
 
 /** Enough for a busy machine; whatever is ready sooner is seen sooner. */
 const patience = {
+  // The page's tests run beside the others, and each test of the program is several processes.
+  maxWorkers: '50%',
   testTimeout: 60_000,
   hookTimeout: 60_000,
   expect: { poll: { timeout: 15_000 } }

@@ -95,6 +95,15 @@ export async function deliverTo(
   await wish('deliver', username, typeof mail === 'string' ? mail : sourceOf(mail), place)
 }
 
+/** In one request: hundreds at once are more than a busy machine answers. */
+export async function deliverManyTo({ username }: MailAccount, count: number): Promise<void> {
+  await wish(
+    'deliver-many',
+    username,
+    Array.from({ length: count }, () => sourceOf({}))
+  )
+}
+
 /** Gives an IMAP folder's mail new numbers, as a restored backup does. */
 export async function renumber({ username }: MailAccount, mailbox = 'INBOX'): Promise<void> {
   await wish('renumber', username, mailbox)

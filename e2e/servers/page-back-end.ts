@@ -23,6 +23,7 @@ export interface PageBackEnd {
 export interface ServerWishes {
   /** Puts mail into an IMAP user's folder. */
   deliver: (user: string, message: string, place: { readonly mailbox?: string; readonly flags?: string }) => void
+  'deliver-many': (user: string, messages: readonly string[]) => void
   renumber: (user: string, mailbox: string) => void
   /** Signs a Gmail user in in the browser; with an account's id, that account is reconnected. */
   'gmail:connect': (email: string, accountId?: string) => Promise<MailAccount>
@@ -57,6 +58,9 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
 
   const wishes: ServerWishes = {
     deliver: (user, message, place) => deliver(dovecot, user, message, place),
+    'deliver-many'(user, messages) {
+      for (const message of messages) deliver(dovecot, user, message)
+    },
     renumber: (user, mailbox) => renumber(dovecot, user, mailbox),
     async 'gmail:connect'(email, accountId) {
       const { identity, backEnd } = await started()
@@ -87,6 +91,8 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
     response.setHeader('access-control-allow-origin', '*')
     response.end(await answer(request))
   })
+  // A connection that the server closes just as the page uses it again fails that request.
+  server.keepAliveTimeout = 0
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const { port } = server.address() as AddressInfo
   return {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { addMailbox, connectRealMail, deliverTo, renumber } from '../../../e2e/page/real-mail.ts'
+import { addMailbox, connectRealMail, deliverManyTo, deliverTo, renumber } from '../../../e2e/page/real-mail.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { loadFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
@@ -31,7 +31,7 @@ const row = async (subject: string) => {
   if (!found) throw new Error(`There is no "${subject}".`)
   return found
 }
-const deliverMany = (count: number) => Promise.all(Array.from({ length: count }, () => deliverTo(account, {})))
+const deliverMany = (count: number) => deliverManyTo(account, count)
 const toasts = () => useUi.getState().toasts.map(({ message }) => message)
 
 test('mail arrives once, and only what comes after the first sync is news', async () => {
