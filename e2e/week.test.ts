@@ -226,7 +226,7 @@ test('a subscribed calendar shows its events and goes to the account', async () 
   await expect.poll(() => service.sync.items(HOME, 'calendars'), PATIENTLY).toHaveLength(1)
 })
 
-test('rebuilt labels show in the sidebar, the list and the dashboard, and new mail gets them', async () => {
+test('rebuilt labels show in the sidebar, the list, the assistant and the dashboard, and new mail gets them', async () => {
   const name = program.page.getByRole('textbox', { name: 'Label name', exact: true })
   topics = ['Garden']
   await button('Configure smart labels').press('Enter')
@@ -236,6 +236,7 @@ test('rebuilt labels show in the sidebar, the list and the dashboard, and new ma
   await press('Escape')
   await go('Garden')
   await expectListed(['Garden invoice', 'Garden plans'])
+  expect(await assistantFinds('search_mail', { query: 'garden' })).toContain('Labels: Garden')
 
   topics = ['Lisbon']
   await button('Configure smart labels').press('Enter')
@@ -243,6 +244,10 @@ test('rebuilt labels show in the sidebar, the list and the dashboard, and new ma
   await program.page.getByRole('alertdialog').getByRole('button', { name: 'Rebuild labels' }).click()
   await expect.poll(() => name.inputValue(), PATIENTLY).toBe('Lisbon')
   await press('Escape')
+  // The new label has the old one's id: its list must not go on under another name.
+  await row('Summer party').waitFor()
+  expect(await assistantFinds('search_mail', { query: 'garden' })).not.toContain('Labels:')
+  expect(await assistantFinds('search_mail', { query: 'regatta' })).toContain('Labels: Lisbon')
   await go('Lisbon')
   await gone(sidebar().getByText('Garden'))
   receive(HOME, 'Train to Lisbon?')

@@ -4,21 +4,35 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { join } from 'node:path'
 import { root, step, vitalStep } from './step.mjs'
 
+const BUNDLED_NODE = join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node')
+
 /** Installs the packages when the lock file has changed since. */
 export async function installPackages() {
   const lock = join(root, 'package-lock.json')
   const stamp = join(root, 'node_modules', '.installed')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === readFileSync(lock, 'utf8')) return
-  await vitalStep('Installing packages', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    shell: process.platform === 'win32'
-  })
+  if (!isInstalledByHand(lock)) {
+    await vitalStep('Installing packages', 'npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+      shell: process.platform === 'win32'
+    })
+  }
   writeFileSync(stamp, readFileSync(lock, 'utf8'))
+}
+
+/** Whether npm's own record of its last install shows what the lock file asks for. */
+function isInstalledByHand(lock) {
+  const record = join(root, 'node_modules', '.package-lock.json')
+  // The project's Node comes by an install script, which may have been switched off.
+  if (!existsSync(record) || !existsSync(BUNDLED_NODE)) return false
+  const [wanted, installed] = [lock, record].map((file) => JSON.parse(readFileSync(file, 'utf8')).packages)
+  return Object.entries(wanted).every(([path, { version, optional }]) =>
+    installed[path] ? installed[path].version === version : path === '' || optional
+  )
 }
 
 /** The Node that the project brings along; everything runs on it. */
 export function projectNode() {
-  const bundled = join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node')
-  return existsSync(bundled) ? bundled : process.execPath
+  return existsSync(BUNDLED_NODE) ? BUNDLED_NODE : process.execPath
 }
 
 /** Electron's program, fetched when it isn't there yet, or null where the network doesn't allow that. */

@@ -1,5 +1,5 @@
 import { format } from 'date-fns'
-import type { ToolCall } from '../../bridge/ai.ts'
+import type { SmartLabel, ToolCall } from '../../bridge/ai.ts'
 import { MAX_ASSISTANT_TOOL_RESULT_CHARS } from '../../shared/ai-limits.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import { squashWhitespace } from '../../shared/text.ts'
@@ -93,12 +93,13 @@ async function searchResultText(
     total > matches.length
       ? `Found ${total} emails; these are the ${matches.length} newest.`
       : `Found ${total} ${total === 1 ? 'email' : 'emails'}, newest first.`
-  const lines = await Promise.all(matches.map((row) => withoutStoredCode(resultLine(row), row)))
+  const labels = await db.labels.toArray()
+  const lines = await Promise.all(matches.map((row) => withoutStoredCode(resultLine(row, labels), row)))
   const entries = lines.map((line, index) => `[${refs[index]}] ${line}`)
   return joined('\n', [heading, partial && PARTIAL_MATCH_NOTE, ...entries])
 }
 
-function resultLine(row: MessageRow): string {
+function resultLine(row: MessageRow, labels: readonly SmartLabel[]): string {
   const facts = joined(' · ', [
     when(row.date),
     `From: ${people([row.from])}`,
@@ -109,7 +110,13 @@ function resultLine(row: MessageRow): string {
     folderName(row.folder)
   ])
   const preview = previewOf(row, MAX_PREVIEW_CHARS)
-  return preview === '' ? facts : `${facts}\n    Preview: ${preview}`
+  return joined('\n    ', [facts, labelsLine(row, labels), preview !== '' && `Preview: ${preview}`])
+}
+
+/** By the names that they have now; a mail may still bear the id of one that was deleted. */
+function labelsLine(mail: Pick<MessageRow, 'labels'>, labels: readonly SmartLabel[]): string | false {
+  const names = labels.filter(({ id }) => mail.labels.includes(id)).map(({ name }) => squashWhitespace(name))
+  return names.length > 0 && `Labels: ${names.join(', ')}`
 }
 
 /** Opens what this chat has given out, wherever it lies now, and nothing else. */
@@ -138,6 +145,7 @@ async function readTool(chat: AssistantChat, ref: unknown): Promise<Finding> {
     `Date: ${when(mail.date)}`,
     `Subject: ${subjectOf(mail)}`,
     files.length > 0 && `Attachments: ${files.join(', ')}`,
+    labelsLine(mail, await db.labels.toArray()),
     summary.length > 0 && 'Summary:',
     ...summary,
     '',

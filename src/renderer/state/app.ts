@@ -20,7 +20,6 @@ interface AppState {
   readonly prefs: Prefs
   /** A sync of all inboxes is running. */
   readonly syncing: boolean
-  readonly lastSyncAt: number | null
 }
 
 interface AppActions {
@@ -33,7 +32,7 @@ interface AppActions {
   setAiService(hasAiService: boolean): void
   /** For the preferences module alone; everyone else changes them through it. */
   setPrefs(prefs: Prefs): void
-  setSyncing(syncing: boolean, finishedAt?: number): void
+  setSyncing(syncing: boolean): void
 }
 
 /** What the application has loaded. */
@@ -48,7 +47,6 @@ export const useApp = create<AppState & AppActions>()((set) => ({
   hasAiService: true,
   prefs: DEFAULT_PREFS,
   syncing: false,
-  lastSyncAt: null,
 
   setReady: (ready) => set({ ready }),
   setStartFailure: (startFailure) => set({ startFailure }),
@@ -58,7 +56,7 @@ export const useApp = create<AppState & AppActions>()((set) => ({
   setAiAsked: () => set({ aiAsked: true }),
   setAiService: (hasAiService) => set({ hasAiService }),
   setPrefs: (prefs) => set({ prefs }),
-  setSyncing: (syncing, finishedAt) => set({ syncing, ...(finishedAt !== undefined && { lastSyncAt: finishedAt }) })
+  setSyncing: (syncing) => set({ syncing })
 }))
 
 /** Who AI requests speak for, and whom the window greets. */

@@ -64,7 +64,7 @@ async function tellNews(): Promise<void> {
   clearTimeout(newsTimer)
   newsTimer = undefined
   const news = untold.splice(0)
-  useApp.getState().setSyncing(busy.size > 0, Date.now())
+  useApp.getState().setSyncing(busy.size > 0)
 
   const fresh = news.flatMap(({ ids }) => ids)
   for (const listener of [...inboxListeners]) {

@@ -49,7 +49,7 @@ test('mail arrives once, and only what comes after the first sync is news', asyn
   expect(await subjects()).toEqual(['From before', 'Lunch'])
   expect(fresh).toEqual([1, 1, 0])
   expect(notify.mock.calls).toEqual([[{ title: 'Ann Lee', body: 'Lunch\nAt one?', mailId: (await row('Lunch')).id }]])
-  expect(useApp.getState()).toMatchObject({ syncing: false, lastSyncAt: expect.any(Number) })
+  expect(useApp.getState().syncing).toBe(false)
 })
 
 test('what another client does shows', async () => {

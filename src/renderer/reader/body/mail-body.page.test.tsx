@@ -276,9 +276,13 @@ test('a late document of an earlier text doesn’t keep the right one from being
   stop()
 })
 
-test('a word without end is set without kerning, which would freeze the window', async () => {
-  const mail = await show({ text: `See ${'A'.repeat(5000)}` })
-  expect(getComputedStyle(mail.querySelector('pre') ?? mail.body).fontKerning).toBe('none')
+test.each([
+  ['plain text', { text: `See ${'A'.repeat(5000)}` }],
+  ['HTML with a font of its own', { html: `<p style="font:15px Arial">See ${'A'.repeat(5000)}</p>` }],
+  ['many elements', { html: `<p>${`<span>${'A'.repeat(500)}</span>`.repeat(10)}</p>` }]
+])('a word without end in %s is set without kerning, which would freeze the window', async (_, body) => {
+  const mail = await show(body)
+  expect(getComputedStyle(mail.querySelector('pre, p') ?? mail.body).fontKerning).toBe('none')
 })
 
 test('a body that was cut within its first picture doesn’t show the picture’s data', async () => {

@@ -1,4 +1,5 @@
 import { normalizeCid, replaceCidLinks } from '../../../shared/cid-links.ts'
+import { unkernEndlessWords } from './endless-words.ts'
 import { foldQuotes } from './fold-quotes.ts'
 import { titleLinks } from './link-titles.ts'
 import { keepPaper } from './mail-paper.ts'
@@ -23,6 +24,7 @@ export function sanitizedBody(html: string, expandQuotes: boolean, inlineImages:
   if (inlineImages.size > 0) resolveInlineImages(body, inlineImages)
   keepToLightRules(body)
   foldQuotes(body, { expanded: expandQuotes })
+  unkernEndlessWords(body)
   return keepPaper(body).innerHTML
 }
 

@@ -1,4 +1,5 @@
 import { escapeHtml } from '../../kit/html-text.ts'
+import { hasEndlessWord } from './endless-words.ts'
 import { linkTitle } from './link-titles.ts'
 import { isAttribution } from './quote-text.ts'
 import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
@@ -10,8 +11,6 @@ const LONE_WORD = /^\s*\S{1,20}\s*[:：]\s*$/
 
 /** Finding the direction of each line takes the browser the square of its length: 15 seconds for two megabytes. */
 const MAX_LINE_CHARS = 20_000
-/** Breaking a word amid kerned letters has the browser set them anew at every line: 5 seconds for 100 KB. */
-const MAX_WORD_CHARS = 1000
 
 export interface PlainTextOptions {
   readonly expanded: boolean
@@ -37,9 +36,8 @@ export function plainTextWithFold(text: string, { expanded, render }: PlainTextO
 
 /** The classes that leave out what would take the browser too long. */
 function lookOf(lines: readonly string[]): string {
-  const long = lines.filter(({ length }) => length > MAX_WORD_CHARS)
-  const endless = long.some(({ length }) => length > MAX_LINE_CHARS)
-  const unbroken = long.some((line) => line.split(' ').some(({ length }) => length > MAX_WORD_CHARS))
+  const endless = lines.some(({ length }) => length > MAX_LINE_CHARS)
+  const unbroken = lines.some(hasEndlessWord)
   return `plain${endless ? ' endless' : ''}${unbroken ? ' unbroken' : ''}`
 }
 
