@@ -88,7 +88,7 @@ export interface FetchOlderRequest {
   readonly gmailPageToken?: string
   readonly limit?: number
   readonly dateRange?: MailDateRange
-  /** Nobody waits for this page: it gives way to all else. */
+  /** Nobody waits for this page: nothing is read ahead of it, and with Gmail it gives way to all else. */
   readonly idle?: true
 }
 

@@ -99,7 +99,7 @@ function loadShared(state: SyncState, idle: boolean): Promise<number> {
   const yields = idle && isGmailCheckpoint(state)
   const running = inFlight.get(key)
   if (running && (yields || !running.yields)) return running.added
-  const load = async () => (await running?.added.catch(() => 0)) || loadPage(accountId, folder, yields)
+  const load = async () => (await running?.added.catch(() => 0)) || loadPage(accountId, folder, idle)
   const added: Promise<number> = load().finally(() => {
     if (inFlight.get(key)?.added === added) inFlight.delete(key)
     publishLoads()

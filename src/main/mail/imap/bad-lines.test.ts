@@ -215,3 +215,42 @@ test('without MOVE and UIDPLUS, what another client marked as deleted outlives a
   ])
   expect(await other.status('Trash', { messages: true })).toMatchObject({ messages: 1 })
 })
+
+/** Six mails, of which the newest two are synced and the next two were asked for as a page of older mail. */
+async function afterOnePage(more: { readonly idle?: true } = {}) {
+  const { account, inbox, sync } = mailbox(small(6))
+  const { imap } = backEnd.services
+  const { uidValidity } = await sync({ limit: 2 })
+  const pageBelow = (beforeUid: number) => imap.fetchOlder({ ...inbox, uidValidity, beforeUid, limit: 2, ...more })
+  expect(uidsOf(await pageBelow(5))).toEqual([3, 4])
+  // It has its turn after whatever was begun meanwhile.
+  await imap.listFolders(account.id)
+  return { account, pageBelow, downloadsOfLast: () => proxy.commands.filter((line) => downloads(line, 1)).length }
+}
+
+test('the next page is read ahead, and comes as it is on the server when it is asked for', async () => {
+  const { account, pageBelow, downloadsOfLast } = await afterOnePage()
+  expect(downloadsOfLast()).toBe(1)
+  const other = await otherClient(account.username)
+  await other.messageFlagsAdd('1', ['\\Flagged'])
+  await other.messageDelete('2')
+
+  const { messages, exhausted } = await pageBelow(3)
+  expect(messages.map(({ uid, flags }) => [uid, flags.flagged])).toEqual([[1, true]])
+  expect(exhausted).toBe(true)
+  expect(downloadsOfLast()).toBe(1)
+})
+
+test('nothing is read ahead of a page that nobody waits for', async () => {
+  expect((await afterOnePage({ idle: true })).downloadsOfLast()).toBe(0)
+})
+
+test.each(['NO Not now', 'BYE Internal error', 'OK Nothing'])(
+  'reading ahead that the server answers with "%s" costs no mail',
+  async (answer) => {
+    proxy.interfere = (command) => (downloads(command, 1) ? answer : undefined)
+    const { pageBelow } = await afterOnePage()
+    proxy.interfere = () => undefined
+    expect(uidsOf(await pageBelow(3))).toEqual([1, 2])
+  }
+)

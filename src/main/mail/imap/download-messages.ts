@@ -22,6 +22,13 @@ export interface Download {
   readonly lastUid?: number
 }
 
+interface DownloadOptions {
+  /** Messages that have come already, and are not asked for again. */
+  readonly parsed?: ParsedMessages | undefined
+  /** The connection has done its part, without a failure; the last messages are still being parsed. */
+  readonly onDownloaded?: () => void
+}
+
 /**
  * Downloads in the given order until the budget is spent; at least one message, so that it gets on. When it
  * fails on the way, the unbroken beginning counts, and the next download goes on there.
@@ -29,12 +36,14 @@ export interface Download {
 export async function downloadMessages(
   line: FolderLine,
   pending: readonly DownloadItem[],
-  budget: number
+  budget: number,
+  { parsed = new ParsedMessages(line), onDownloaded }: DownloadOptions = {}
 ): Promise<Download> {
-  const parsed = new ParsedMessages(line)
   const arrived = parsed.done
   try {
-    await downloadBatches(line, pending, budget, parsed).finally(() => parsed.settled())
+    await downloadBatches(line, pending, budget, parsed)
+      .then(onDownloaded)
+      .finally(() => parsed.settled())
   } catch (error) {
     if (!pending[0] || !arrived.has(pending[0].uid)) throw error
   }
@@ -67,6 +76,12 @@ async function downloadBatches(
   }
 }
 
+/** The UIDs from the front that surely make a small download: none from the first whose size isn't told. */
+export function firstBatch(items: readonly DownloadItem[]): number[] {
+  const end = items.findIndex((item) => item.size === undefined || isOversized(item))
+  return nextBatch(end < 0 ? items : items.slice(0, end), BATCH_BYTES, false).map(({ uid }) => uid)
+}
+
 /** As many items from the front as fit into so many bytes. */
 function nextBatch(items: readonly DownloadItem[], remaining: number, mustProgress: boolean): readonly DownloadItem[] {
   let total = 0
@@ -96,7 +111,7 @@ async function downloadBatch(
     console.warn(`[imap] skipping uid ${uid} in "${line.path}": ${size} bytes exceeds the 40 MB limit`)
     parsed.passOver(uid)
   }
-  const missing = new Set(batch.filter((item) => !isOversized(item)).map(({ uid }) => uid))
+  const missing = new Set(batch.filter((item) => !isOversized(item) && !parsed.has(item.uid)).map(({ uid }) => uid))
   let received = 0
   const take = async (uid: number, item: MessageSource | undefined) => {
     if (!missing.delete(uid)) return

@@ -1,10 +1,14 @@
+import type { FetchMessageObject } from 'imapflow'
 import type { FetchOlderRequest, FetchOlderResult } from '../../../bridge/mail.ts'
+import type { MailMessage } from '../../../shared/mail-message.ts'
 import { newestUids } from '../../../shared/uid-set.ts'
 import type { SyncLimits } from '../limits.ts'
+import { toMailFlags } from '../message/flags.ts'
 import { downloadMessages } from './download-messages.ts'
 import { fetchNamed } from './fetch-messages.ts'
 import { FolderLine } from './folder-line.ts'
 import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
+import { readAhead, takeReadAhead } from './read-ahead.ts'
 import { searchDownwards } from './search-uids.ts'
 import { clampLimit } from './sync-folder.ts'
 
@@ -22,18 +26,33 @@ export function fetchOlder(
     if (uidValidity !== request.uidValidity) return { ...nothing, exhausted: false, reset: true }
 
     const limit = clampLimit(request.limit)
-    // One more than the page holds tells whether there is another.
-    const { uids } = await searchDownwards(client, beforeUid - 1, limit + 1)
-    const older = newestUids(uids, limit + 1, beforeUid - 1)
-    const [lowest] = older
+    // This page and the next.
+    const { uids } = await searchDownwards(client, beforeUid - 1, 2 * limit)
+    const older = newestUids(uids, 2 * limit, beforeUid - 1).reverse()
+    const lowest = older.at(-1)
     if (lowest === undefined) return { ...nothing, exhausted: true, reset: false }
 
-    const page = await fetchNamed(client, older.slice(-limit).reverse(), { size: true })
-    const { messages, lastUid = beforeUid } = await downloadMessages(
-      new FolderLine(session, folder, uidValidity),
-      page,
-      limits.byteBudget
-    )
-    return { accountId, folder, uidValidity, messages, oldestUid: lastUid, exhausted: lastUid <= lowest, reset: false }
+    const line = new FolderLine(session, folder, uidValidity)
+    const page = await fetchNamed(client, older.slice(0, limit), { size: true, flags: true })
+    const { messages, lastUid = beforeUid } = await downloadMessages(line, page, limits.byteBudget, {
+      parsed: takeReadAhead(line),
+      onDownloaded: () => readAhead(line, request.idle ? [] : older.slice(limit))
+    })
+    return {
+      ...nothing,
+      messages: withListedFlags(messages, page),
+      oldestUid: lastUid,
+      exhausted: lastUid <= lowest,
+      reset: false
+    }
+  })
+}
+
+/** What was read ahead has the flags of that time. */
+function withListedFlags(messages: readonly MailMessage[], listed: readonly FetchMessageObject[]): MailMessage[] {
+  const flags = new Map(listed.map(({ uid, flags }) => [uid, flags]))
+  return messages.map((message) => {
+    const current = flags.get(message.uid)
+    return current ? { ...message, flags: toMailFlags([...current]) } : message
   })
 }

@@ -216,7 +216,21 @@ export class ImapService implements MailTransport {
       folders = new AccountFolders()
       this.folders.set(account.id, folders)
     }
-    return { account, client, folders, reconnect: () => this.connection(account.id) }
+    return {
+      account,
+      client,
+      folders,
+      reconnect: () => this.connection(account.id),
+      meanwhile: (work) => this.meanwhile(account.id, client, work)
+    }
+  }
+
+  private meanwhile(accountId: string, client: ImapFlow, work: () => Promise<void>): void {
+    if (this.queues.hasWaiting(accountId)) return
+    const ended = this.watch.during(client, work).catch(() => {
+      // Whoever needs what it was about asks again, and is told then.
+    })
+    void this.queues.enqueue(accountId, () => ended)
   }
 
   private async connection(accountId: string): Promise<ImapFlow> {

@@ -12,6 +12,11 @@ export interface ImapSession {
   readonly folders: AccountFolders
   /** The connection that takes the place of a lost one. */
   readonly reconnect: () => Promise<ImapFlow>
+  /**
+   * Begins work that nobody waits for and that may fail, unless other operations wait for their turn. The next one
+   * begins after it; this one must send no more commands.
+   */
+  readonly meanwhile: (work: () => Promise<void>) => void
 }
 
 /** Runs a task on an open folder. One that is still open from before isn't opened again. */

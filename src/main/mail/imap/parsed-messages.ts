@@ -12,13 +12,18 @@ const MAX_UNPARSED_BYTES = 8 * 1024 * 1024
 export class ParsedMessages {
   /** By UID; null for a message that was passed over. */
   readonly done = new Map<number, MailMessage | null>()
-  private readonly line: FolderLine
-  private readonly parsing: Promise<void>[] = []
+  readonly line: FolderLine
+  private readonly parsing = new Map<number, Promise<void>>()
   private unparsedBytes = 0
   private failure: { readonly error: unknown } | undefined
 
   constructor(line: FolderLine) {
     this.line = line
+  }
+
+  /** Whether it was added, be it parsed by now or not. */
+  has(uid: number): boolean {
+    return this.parsing.has(uid)
   }
 
   passOver(uid: number): void {
@@ -29,17 +34,18 @@ export class ParsedMessages {
   async add(item: MessageSource): Promise<void> {
     const bytes = item.source?.byteLength ?? 0
     this.unparsedBytes += bytes
-    this.parsing.push(
+    this.parsing.set(
+      item.uid,
       this.parse(item).finally(() => {
         this.unparsedBytes -= bytes
       })
     )
-    if (this.unparsedBytes > MAX_UNPARSED_BYTES) await Promise.all(this.parsing)
+    if (this.unparsedBytes > MAX_UNPARSED_BYTES) await Promise.all(this.parsing.values())
   }
 
   /** Waits for all that were added. Fails when one could not be parsed through no fault of its own. */
   async settled(): Promise<void> {
-    await Promise.all(this.parsing)
+    await Promise.all(this.parsing.values())
     if (this.failure) throw this.failure.error
   }
 

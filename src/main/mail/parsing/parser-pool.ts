@@ -16,7 +16,7 @@ interface PoolOptions extends ThreadTimes {
 
 const USUAL: PoolOptions = {
   // Two at least, so that one hostile message never holds up all the others.
-  threads: availableParallelism() > 4 ? 3 : 2,
+  threads: Math.min(Math.max(2, availableParallelism() >> 1), 4),
   deadlineMs: 30_000,
   idleMs: 30_000,
   start: startParser

@@ -45,8 +45,12 @@ export class ParserThread {
     this.worker = worker
     this.events = events
     worker.on('message', (report: ThreadReport) => this.hear(report))
-    worker.on('error', (error) => this.end(error instanceof Error ? error.message : 'unknown error'))
-    worker.on('exit', () => this.end('its thread ended'))
+    // An error can overtake the reports before it, and would be laid at the wrong message's door. The exit never does.
+    let reason = 'its thread ended'
+    worker.on('error', (error) => {
+      reason = error instanceof Error ? error.message : 'unknown error'
+    })
+    worker.on('exit', () => this.end(reason))
     const stepMs = deadlineMs / DEADLINE_STEPS
     this.clock = setInterval(() => {
       this.steps++
