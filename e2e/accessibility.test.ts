@@ -329,6 +329,14 @@ test('a button that rests while it works has the keyboard again afterwards', asy
   await expect.poll(() => focusedName(page)).toBe('Check inbox')
 })
 
+test('on a quiet screen, a row that is opened stays in sight while the list gets narrow', async () => {
+  const page = await openDemo()
+  await page.setViewportSize({ width: 1080, height: 640 })
+  await inTurn(open('Copperpay'), see('View the payment'))(page)
+  const bottom = () => row(page, 'Copperpay').evaluate((element) => element.getBoundingClientRect().bottom)
+  await expect.poll(bottom).toBeLessThanOrEqual(640)
+})
+
 /** With the setup that was copied: one lookup that succeeds and one that fails. */
 async function lookUpAsAgent(desktop: Desktop): Promise<void> {
   const setup = JSON.parse(await waitFor('the setup', () => desktop.copied[0])).mcpServers.pelliwick
