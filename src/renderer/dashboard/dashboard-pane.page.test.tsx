@@ -144,7 +144,7 @@ test('without a mailbox it asks for one', async () => {
 test.for([
   ['to-dos', () => vi.spyOn(db.todos, 'toArray')],
   ['folders', () => vi.spyOn(db.messages, 'where')],
-  ['rows of the inbox alone', () => vi.spyOn(LiveRows.prototype as unknown as { pages(): unknown }, 'pages')]
+  ['rows of the inbox alone', () => vi.spyOn(LiveRows.prototype as unknown as { places(): unknown }, 'places')]
 ] as const)('%s that can’t be read are a failure, not an endless wait', async ([, read]) => {
   await until(() => inboxRows.getSnapshot() === undefined)
   vi.spyOn(console, 'error').mockImplementation(() => {})

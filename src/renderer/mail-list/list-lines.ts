@@ -1,6 +1,7 @@
 import { type DayGroup, dayGroup } from '../kit/formats.ts'
 import type { ListRow } from '../mailbox/conversations.ts'
 import type { InboxActivity } from '../mailbox/inbox-activity.ts'
+import { idsOf } from '../mailbox/mail-list-model.ts'
 
 export type ListVariant = 'row' | 'line' | 'card'
 
@@ -12,18 +13,20 @@ export type ListLine =
 
 interface ListSection {
   readonly group: DayGroup | 'Pinned'
-  readonly items: readonly ListRow[]
+  /** Where its rows begin among all. */
+  readonly firstRow: number
+  readonly length: number
 }
 
 /** The rows come in the order of lists, so that each section is a piece of them. */
 function listSections(messages: readonly ListRow[], now = Date.now()): readonly ListSection[] {
   const firstUnpinned = firstIndex(messages, 0, ({ pinnedAt }) => pinnedAt === undefined)
   const sections: ListSection[] = []
-  if (firstUnpinned > 0) sections.push({ group: 'Pinned', items: messages.slice(0, firstUnpinned) })
+  if (firstUnpinned > 0) sections.push({ group: 'Pinned', firstRow: 0, length: firstUnpinned })
   for (let start = firstUnpinned; start < messages.length; ) {
     const group = dayGroup(messages[start]?.date ?? 0, now)
     const end = firstIndex(messages, start, ({ date }) => dayGroup(date, now) !== group)
-    sections.push({ group, items: messages.slice(start, end) })
+    sections.push({ group, firstRow: start, length: end - start })
     start = end
   }
   return sections
@@ -51,6 +54,7 @@ interface PlacedSection extends ListSection {
 export interface ListLines {
   readonly count: number
   readonly sections: readonly PlacedSection[]
+  readonly ids: readonly string[]
   at(index: number): ListLine | undefined
   /** These two are asked for every line at once, so they make no line. */
   itemKey(index: number): string | number
@@ -68,13 +72,14 @@ export function listLines(
   let count = reminders
   const sections = listSections(messages, now).map((section) => {
     const start = count
-    count += section.items.length + 1
+    count += section.length + 1
     return { ...section, start }
   })
+  const ids = idsOf(messages)
   // Lines are mostly asked for one after the other.
   let near: PlacedSection | undefined
   const sectionAt = (index: number): PlacedSection | undefined => {
-    if (!near || index < near.start || index > near.start + near.items.length) {
+    if (!near || index < near.start || index > near.start + near.length) {
       near = sections.findLast(({ start }) => start <= index)
     }
     return near
@@ -82,20 +87,21 @@ export function listLines(
   return {
     count,
     sections,
+    ids,
     at(index) {
       if (index < reminders) return { kind: 'reminder', key: REMINDER_KEY, activity }
       const section = sectionAt(index)
-      if (!section) return undefined
-      const { group, items, start } = section
+      if (!section || index >= count) return undefined
+      const { group, firstRow, start } = section
       if (index === start) return { kind: 'header', key: headerKey(group), group }
-      const message = items[index - start - 1]
+      const message = messages[firstRow + index - start - 1]
       return message && { kind: 'mail', key: message.id, group, message }
     },
     itemKey(index) {
       const section = sectionAt(index)
       if (!section) return REMINDER_KEY
       if (index === section.start) return headerKey(section.group)
-      return section.items[index - section.start - 1]?.id ?? index
+      return ids[section.firstRow + index - section.start - 1] ?? index
     },
     kindAt(index) {
       const section = sectionAt(index)
@@ -104,12 +110,11 @@ export function listLines(
     },
     indexOf(key) {
       if (key === REMINDER_KEY) return reminders - 1
-      for (const { group, items, start } of sections) {
-        if (key === headerKey(group)) return start
-        const position = items.findIndex(({ id }) => id === key)
-        if (position !== -1) return start + 1 + position
-      }
-      return -1
+      const heading = sections.find(({ group }) => key === headerKey(group))
+      if (heading) return heading.start
+      const row = ids.indexOf(key)
+      const section = sections.findLast(({ firstRow }) => firstRow <= row)
+      return section ? section.start + 1 + row - section.firstRow : -1
     }
   }
 }
@@ -119,15 +124,10 @@ export function haveSameKeys(lines: ListLines, others: ListLines): boolean {
   return (
     lines.count === others.count &&
     lines.sections.length === others.sections.length &&
-    lines.sections.every(({ group, start, items }, index) => {
-      const other = others.sections[index]
-      // Nearly all rows are the very same, which takes no look into them.
-      return (
-        other?.group === group &&
-        other.start === start &&
-        items.every((row, position) => row === other.items[position] || row.id === other.items[position]?.id)
-      )
-    })
+    lines.sections.every(
+      ({ group, start }, index) => others.sections[index]?.group === group && others.sections[index].start === start
+    ) &&
+    (lines.ids === others.ids || lines.ids.every((id, row) => id === others.ids[row]))
   )
 }
 

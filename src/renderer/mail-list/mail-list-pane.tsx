@@ -5,6 +5,7 @@ import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { useFolders } from '../mailbox/folders.ts'
 import { hasCategoryTabs } from '../mailbox/list-view.ts'
+import { idsOf } from '../mailbox/mail-list-model.ts'
 import { useInboxActivity, useMailList, useSelfEmails } from '../mailbox/use-mail-list.ts'
 import { useApp } from '../state/app.ts'
 import { isFilterActive } from '../state/mail-filter.ts'
@@ -49,9 +50,8 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
   const summary = useInboxActivity(view, tab, filter, selfEmails)
   const loading = useFolderSync(view)
   useSelectedRow(rows)
-  useEffect(() => {
-    useUi.getState().setVisibleIds(rows?.map(({ id }) => id) ?? NONE)
-  }, [rows])
+  const ids = rows ? idsOf(rows) : NONE
+  useEffect(() => useUi.getState().setVisibleIds(ids), [ids])
 
   const older = useMemo(() => {
     const accountIds = accounts.map(({ id }) => id)

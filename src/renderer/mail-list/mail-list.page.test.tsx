@@ -87,6 +87,22 @@ test('new mail shows itself at the top, and moves nothing for someone who has sc
   expect(topOf(150)).toBeCloseTo(before, 0)
 })
 
+test('thousands of lines down, the view holds and the lines fit as they do near the top', async () => {
+  await scrollTo(150)
+  const before = topOf(150)
+  await putMessages(
+    db,
+    Array.from({ length: 2000 }, (_, index) => arrived(301 + index))
+  )
+  await expect.poll(() => useUi.getState().visibleIds.length).toBe(2300)
+  await expect.poll(() => topOf(150)).toBeCloseTo(before, 0)
+
+  await putMessages(db, [arrived(2301)])
+  await expect.poll(() => useUi.getState().visibleIds.length).toBe(2301)
+  expect(topOf(150)).toBeCloseTo(before, 0)
+  expect(gaps()).toEqual([])
+})
+
 test('the first line in view stays first when a mail opens beside the list and closes again', async () => {
   const isOneLine = () => row(150).element().closest('button')?.offsetHeight === 48
   root.render(<MailListPane fill />)

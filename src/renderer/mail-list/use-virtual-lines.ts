@@ -2,13 +2,15 @@
 // how lines are told apart, when they are measured, and what a new height does to the view.
 
 import { useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
-import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
 import { estimateSize, haveSameKeys, type ListLine, type ListLines, type ListVariant } from './list-lines.ts'
 
 /** Lines drawn beyond each end of the view. */
 const OVERSCAN = 10
+/** So many lines go by their key from the start. */
+const FIRST_KEYED = 1000
 
 type ListVirtualizer = Virtualizer<HTMLDivElement, Element>
 
@@ -30,7 +32,8 @@ export function useVirtualLines(
   variant: ListVariant,
   scrollArea: RefObject<HTMLDivElement | null>
 ): { readonly height: number; readonly drawn: readonly DrawnLine[] } {
-  const getItemKey = useItemKey(lines)
+  const [keyed, setKeyed] = useState(FIRST_KEYED)
+  const getItemKey = useItemKey(lines, keyed)
   const list = useVirtualizer<HTMLDivElement, Element>({
     count: lines.count,
     getScrollElement: () => scrollArea.current,
@@ -46,6 +49,8 @@ export function useVirtualLines(
     return lines.itemKey(index) === key ? index : lines.indexOf(key)
   }
   const items = list.getVirtualItems()
+  const lastDrawn = items.at(-1)?.index ?? 0
+  if (lastDrawn >= keyed) setKeyed(2 * lastDrawn)
   const tabStop = useTabStop(list, lines)
   useScrollAnchor(list, lines, variant, scrollArea)
   useKeepInView(list, lines, variant)
@@ -61,13 +66,18 @@ export function useVirtualLines(
   return { height: list.getTotalSize(), drawn }
 }
 
-/** The same function while the same lines come: another one has all of them measured again. */
-function useItemKey(lines: ListLines): (index: number) => string | number {
+/**
+ * The same function while the same lines come: another one has all of them measured again. For that the library looks
+ * up each key, which with 150,000 texts is a pause. Lines far below all that were drawn have no height to remember,
+ * and go by their index.
+ */
+function useItemKey(lines: ListLines, keyed: number): (index: number) => string | number {
   const measured = useRef(lines)
-  return useMemo(() => {
+  const { itemKey } = useMemo(() => {
     if (!haveSameKeys(measured.current, lines)) measured.current = lines
-    return measured.current.itemKey
+    return measured.current
   }, [lines])
+  return useCallback((index) => (index < keyed ? itemKey(index) : index), [itemKey, keyed])
 }
 
 /**
@@ -92,17 +102,20 @@ function useScrollAnchor(
   scrollArea: RefObject<HTMLDivElement | null>
 ): void {
   const anchor = useRef<{ readonly key: string; readonly start: number } | null>(null)
-  const drawn = useRef({ lines, variant })
+  const [, redraw] = useState({})
+  const { getItemKey } = list.options
+  const drawn = useRef({ lines, getItemKey, variant })
+  const isLaidOutAnew = drawn.current.lines !== lines || drawn.current.getItemKey !== getItemKey
   // A line above the view that turns out higher or lower moves the view by itself. In a drawing in which lines come
   // and go it must not: that is part of the way that the anchor has moved.
-  if (drawn.current.lines !== lines) list.shouldAdjustScrollPositionOnItemSizeChange = () => false
+  if (isLaidOutAnew) list.shouldAdjustScrollPositionOnItemSizeChange = () => false
 
   useLayoutEffect(() => {
     list.shouldAdjustScrollPositionOnItemSizeChange = undefined
     const previous = drawn.current
-    drawn.current = { lines, variant }
+    drawn.current = { lines, getItemKey, variant }
     const area = scrollArea.current
-    if (!area || !anchor.current || (previous.lines === lines && previous.variant === variant)) return
+    if (!area || !anchor.current || (!isLaidOutAnew && previous.variant === variant)) return
     const { key, start } = anchor.current
     const index = lines.indexOf(key)
     if (previous.variant !== variant) {
@@ -115,7 +128,12 @@ function useScrollAnchor(
     // Asking for the height takes in what has just been measured.
     list.getTotalSize()
     const moved = (list.measurementsCache[index]?.start ?? start) - start
-    if (area.scrollTop > 0 && moved !== 0) area.scrollTop += moved
+    if (area.scrollTop <= 0 || moved === 0) return
+    area.scrollTop += moved
+    // The list would learn of it only with the next event, and take lines that are measured before that to be in view.
+    // That event then is no news to it, and draws nothing.
+    list.scrollOffset = area.scrollTop
+    redraw({})
   })
 
   // After every drawing, whatever caused it.

@@ -15,11 +15,16 @@ export function inSteps(
   step: (some: readonly ConversationRows[]) => void,
   done: () => void
 ): () => void {
-  const steps = slicesOf(conversations, CONVERSATIONS_AT_ONCE)
+  return inTurns(slicesOf(conversations, CONVERSATIONS_AT_ONCE), step, done)
+}
+
+/** The same for any pieces of work that take a few milliseconds each. */
+export function inTurns<Piece>(pieces: readonly Piece[], step: (piece: Piece) => void, done: () => void): () => void {
+  const left = [...pieces]
   const turn = () => {
     const end = performance.now() + TURN_MS
-    for (let some = steps.pop(); some; some = steps.pop()) {
-      step(some)
+    for (let piece = left.pop(); piece; piece = left.pop()) {
+      step(piece)
       if (performance.now() > end) {
         timer = setTimeout(turn)
         return

@@ -9,6 +9,7 @@ import {
   buildMailList,
   buildMailListInSteps,
   followMailList,
+  idsOf,
   type MailListModel
 } from './mail-list-model.ts'
 
@@ -51,20 +52,31 @@ test.each([1, 2, 3, 4, 5])('a list that follows changes is the list built anew (
     const followed = followMailList(model, { ...grouped.handOut(), complete: true, version }, unread)
     expect(followed?.rows).toEqual(groupConversations(groupRows(rows.values()), unread))
     if (followed) model = followed
+    expect(idsOf(model.rows)).toEqual(model.rows.map(({ id }) => id))
   }
-  const snapshot = { ...grouped.handOut(), complete: true, version: 200 }
-  const { promise, resolve } = Promise.withResolvers<MailListModel>()
-  buildMailListInSteps(snapshot, unread, resolve)
-  expect(await promise).toEqual(buildMailList(snapshot, unread))
 })
 
-test('the beginning of a long list is how the whole list begins', () => {
+/** More conversations than one step takes, in no order. */
+function longList() {
   const rows = Array.from({ length: 9000 }, (_, uid) => ({
     ...makeMessage({ uid, date: (uid * 7919) % 9000, threadId: `t${uid % 7000}` }),
     flags: { seen: uid % 3 === 0, flagged: false, answered: false },
     ...(uid % 1000 === 1 && { pinnedAt: 1 })
   }))
-  const snapshot = { conversations: groupRows(rows), complete: true, version: 1 }
+  return { conversations: groupRows(rows), complete: true, version: 1 }
+}
+
+test('a list built in steps is the list built at once', async () => {
+  const snapshot = longList()
+  const { promise, resolve } = Promise.withResolvers<MailListModel>()
+  buildMailListInSteps(snapshot, unread, resolve)
+  const { rows } = await promise
+  expect(rows).toEqual(buildMailList(snapshot, unread).rows)
+  expect(idsOf(rows)).toEqual(rows.map(({ id }) => id))
+})
+
+test('the beginning of a long list is how the whole list begins', () => {
+  const snapshot = longList()
   const whole = buildMailList(snapshot, unread).rows
   const beginning = beginningOfList(snapshot, unread) ?? []
   expect(beginning.length).toBeGreaterThan(50)

@@ -1,7 +1,8 @@
+import type { ConversationRows } from '../store/grouped-rows.ts'
 import { listOrder, placeInList } from '../store/list-order.ts'
 import type { LiveRowsSnapshot } from '../store/live-rows.ts'
 import { groupConversations, type ListRow, listedRow, type RowTest } from './conversations.ts'
-import { inSteps } from './in-steps.ts'
+import { CONVERSATIONS_AT_ONCE, inSteps, inTurns } from './in-steps.ts'
 
 /** About so many make the beginning of a list. Where they end is guessed from a sample. */
 const NEWEST_CONVERSATIONS = 2000
@@ -12,6 +13,18 @@ const ROWS_OF_A_WINDOW = 50
 export interface MailListModel {
   readonly rows: readonly ListRow[]
   readonly snapshot: LiveRowsSnapshot
+}
+
+const knownIds = new WeakMap<readonly ListRow[], readonly string[]>()
+
+/**
+ * The ids of a list's rows; the very same for as long as only what the rows say changes. They are made along with a
+ * long list, since one look into each of its rows takes longer than a change may.
+ */
+export function idsOf(rows: readonly ListRow[]): readonly string[] {
+  const ids = knownIds.get(rows) ?? rows.map(({ id }) => id)
+  knownIds.set(rows, ids)
+  return ids
 }
 
 export function buildMailList(snapshot: LiveRowsSnapshot, lists: RowTest): MailListModel {
@@ -43,12 +56,25 @@ export function buildMailListInSteps(
   lists: RowTest,
   done: (model: MailListModel) => void
 ): () => void {
-  const rows: ListRow[] = []
-  return inSteps(
-    snapshot.conversations,
-    (some) => rows.push(...groupConversations(some, lists)),
-    () => done({ rows: rows.sort(listOrder), snapshot })
-  )
+  // Sorting all rows at once would be a pause. Some are taken as marks, and what lies between two is sorted alone.
+  const { conversations } = snapshot
+  const marks = conversations
+    .filter((_, place) => place % CONVERSATIONS_AT_ONCE === 0)
+    .flatMap((members) => members.slice(0, 1))
+    .sort(listOrder)
+  const pieces = Array.from({ length: marks.length + 1 }, (): ListRow[] => [])
+  const sortOut = (some: readonly ConversationRows[]) => {
+    for (const row of groupConversations(some, lists)) pieces[placeInList(marks, row)]?.push(row)
+  }
+  const finish = () => {
+    const rows = joined(pieces)
+    knownIds.set(rows, joined(pieces.map(idsOf)))
+    done({ rows, snapshot })
+  }
+  let stop = inSteps(conversations, sortOut, () => {
+    stop = inTurns(pieces, (piece) => idsOf(piece.sort(listOrder)), finish)
+  })
+  return () => stop()
 }
 
 /**
@@ -78,12 +104,24 @@ function replaceRows(rows: readonly ListRow[], gone: readonly ListRow[], come: r
     ...come.map((row) => ({ place: placeInList(rows, row), row })),
     ...gone.map((row) => ({ place: placeInList(rows, row), row: undefined }))
   ].sort((a, b) => a.place - b.place)
-  const pieces: (readonly ListRow[])[] = []
-  let next = 0
-  for (const { place, row } of edits) {
-    pieces.push(rows.slice(next, place))
-    if (row) pieces.push([row])
-    next = row ? place : place + 1
+  const edited = <Item>(items: readonly Item[], itemOf: (row: ListRow) => Item): readonly Item[] => {
+    const pieces: (readonly Item[])[] = []
+    let next = 0
+    for (const { place, row } of edits) {
+      pieces.push(items.slice(next, place))
+      if (row) pieces.push([itemOf(row)])
+      next = row ? place : place + 1
+    }
+    return joined([...pieces, items.slice(next)])
   }
-  return ([] as ListRow[]).concat(...pieces, rows.slice(next))
+  const staysInPlace = (row: ListRow, index: number) => come[index] && listOrder(row, come[index]) === 0
+  const keepsIds = gone.length === come.length && gone.every(staysInPlace)
+  const newRows = edited(rows, (row) => row)
+  knownIds.set(newRows, keepsIds ? idsOf(rows) : edited(idsOf(rows), ({ id }) => id))
+  return newRows
+}
+
+/** Unlike `flat`, this copies memory and takes no item into its hand. */
+function joined<Item>(pieces: readonly (readonly Item[])[]): Item[] {
+  return ([] as Item[]).concat(...pieces)
 }

@@ -1,5 +1,6 @@
 import { ByConversation } from './by-conversation.ts'
 import type { MessageRow } from './message-row.ts'
+import { TextMap } from './text-map.ts'
 
 /** Messages of one conversation, the newest first. */
 export type ConversationRows = readonly MessageRow[]
@@ -12,7 +13,7 @@ export class GroupedRows {
   /** A conversation keeps its place; one that has no rows any more leaves it empty. */
   private readonly conversations: MessageRow[][] = []
   private readonly places = new ByConversation<number>()
-  private readonly rows = new Map<string, MessageRow>()
+  private readonly rows = new TextMap<MessageRow>()
   private changed = new Set<number>()
   private handedOut = false
 
@@ -23,10 +24,11 @@ export class GroupedRows {
   set(row: MessageRow): void {
     this.delete(row.id)
     this.rows.set(row.id, row)
-    let place = this.places.get(row)
+    const place = this.places.get(row)
     if (place === undefined) {
-      place = this.conversations.length
-      this.places.set(row, place)
+      this.places.set(row, this.conversations.length)
+      this.put(this.conversations.length, [row])
+      return
     }
     const members = this.membersToChange(place)
     const older = members.findIndex(({ date, id }) => date < row.date || (date === row.date && id > row.id))
@@ -52,7 +54,7 @@ export class GroupedRows {
     return this.conversations[this.places.get(row) ?? -1] ?? []
   }
 
-  /** All conversations, and the places of those that have changed since the last time. */
+  /** All conversations, and the places of those that have changed since the last time, if there was one. */
   handOut(): { readonly conversations: readonly ConversationRows[]; readonly changes: readonly number[] } {
     const changes = [...this.changed]
     this.changed = new Set()
@@ -63,9 +65,12 @@ export class GroupedRows {
   private membersToChange(place: number): MessageRow[] {
     const members = this.conversations[place] ?? []
     // Until someone has seen them, the members of a long conversation need no new list for each that comes.
-    const own = this.handedOut ? members.slice() : members
-    this.conversations[place] = own
-    this.changed.add(place)
-    return own
+    return this.put(place, this.handedOut ? members.slice() : members)
+  }
+
+  private put(place: number, members: MessageRow[]): MessageRow[] {
+    this.conversations[place] = members
+    if (this.handedOut) this.changed.add(place)
+    return members
   }
 }

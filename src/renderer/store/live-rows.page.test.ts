@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeMessage } from '../testing/make-message.ts'
 import { PelliwickDB } from './database.ts'
 import { listOrder } from './list-order.ts'
 import { LiveRows, withoutConversations } from './live-rows.ts'
+import { toRow } from './message-row.ts'
 import { deleteMessages, putMessages } from './messages.ts'
 
 let database: PelliwickDB
@@ -26,6 +27,22 @@ test('the newest rows come first, then all of them, however many share a date', 
   expect(sizes).toEqual([100, 1301])
   expect(uids(rows)[0]).toBe(2000)
   stop()
+})
+
+test.each([
+  ['the thread', undefined, 0],
+  ['the page, where the thread does not start', 'data:text/javascript,throw new Error("broken")', 1]
+])('rows are read whole by %s', async (_, program, warnings) => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTestFinished(() => void vi.restoreAllMocks().unstubAllGlobals())
+  if (program) vi.stubGlobal('Worker', Worker.bind(null, program))
+  const stored = [makeMessage({ uid: 2, labels: ['work'], accountId: 'other' }), makeMessage({ uid: 1 })]
+  await putMessages(database, stored)
+  const rows = new LiveRows(database, [{ folder: 'INBOX' }])
+  onTestFinished(rows.subscribe(() => {}))
+  await expect.poll(() => rows.getSnapshot()?.complete).toBe(true)
+  expect(listed(rows)).toEqual(stored.map(toRow))
+  expect(warn).toHaveBeenCalledTimes(warnings)
 })
 
 test('changes show at once, in their place, also those made while the rows are still being read', async () => {

@@ -5,8 +5,10 @@ import { FlagsAhead } from './flags-ahead.ts'
 import { type ConversationRows, GroupedRows } from './grouped-rows.ts'
 import type { MessageRow } from './message-row.ts'
 import type { RowChanges } from './row-changes.ts'
-import { folderRowPages } from './row-pages.ts'
+import type { FolderPages } from './row-pages.ts'
+import { rowsFromThread } from './rows-from-thread.ts'
 import { storedAccountIds } from './stored-places.ts'
+import { TextMap } from './text-map.ts'
 
 /** A folder of one account, or of every account that has one of that name. */
 export interface RowSource {
@@ -91,9 +93,9 @@ export class LiveRows {
   /** Takes the place of the rows shown once all have been read. */
   private filling: GroupedRows | null = null
   /** The rows that have changed since the filling began: what is read of them may be out of date. */
-  private newer = new Set<string>()
+  private newer = new TextMap<true>()
   /** Rows that are stored, but were let go of; as they are now. */
-  private readonly leaving = new Map<string, MessageRow>()
+  private leaving = new TextMap<MessageRow>()
   private waiting = false
   private opening = 0
   private loading: Promise<void> | undefined
@@ -163,7 +165,7 @@ export class LiveRows {
 
   private close(): void {
     openSets.delete(this)
-    this.leaving.clear()
+    this.leaving = new TextMap()
     this.stopFollowing?.()
     this.stopFollowing = null
     this.opening++
@@ -176,7 +178,7 @@ export class LiveRows {
     const current = () => this.opening === opening
     const fill = (target: GroupedRows, rows: readonly MessageRow[]) => {
       for (const row of rows)
-        if (this.includes(row) && !this.newer.has(row.id) && !this.leaving.has(row.id)) target.set(row)
+        if (this.includes(row) && !this.newer.get(row.id) && !this.leaving.get(row.id)) target.set(row)
     }
     const folders = [...new Set(this.sources.map(({ folder }) => folder))]
 
@@ -190,11 +192,9 @@ export class LiveRows {
     this.publish(false)
 
     const all = this.startFilling()
-    for (const folder of folders) {
-      for await (const rows of this.pages(folder)) {
-        if (!current()) return
-        fill(all, rows)
-      }
+    for await (const rows of rowsFromThread(this.database, await this.places(folders))) {
+      if (!current()) return
+      fill(all, rows)
     }
     if (!current()) return
     this.shown = all
@@ -203,7 +203,7 @@ export class LiveRows {
   }
 
   private startFilling(): GroupedRows {
-    this.newer = new Set()
+    this.newer = new TextMap()
     this.filling = new GroupedRows()
     return this.filling
   }
@@ -220,8 +220,11 @@ export class LiveRows {
       .slice(0, FIRST_ROWS)
   }
 
-  private async *pages(folder: string): AsyncGenerator<readonly MessageRow[]> {
-    for (const accountId of await this.accountsOf(folder)) yield* folderRowPages(this.database, { accountId, folder })
+  private async places(folders: readonly string[]): Promise<readonly FolderPages[]> {
+    const places = folders.map(async (folder) =>
+      (await this.accountsOf(folder)).map((accountId) => ({ accountId, folder }))
+    )
+    return (await Promise.all(places)).flat()
   }
 
   /** Account by account: one that has a full folder of the same name must not slow the others down. */
@@ -259,13 +262,13 @@ export class LiveRows {
 
   /** Answers whether that shows: most rows that are deleted or stored elsewhere were never ours. */
   private change(id: string, row: MessageRow | null): boolean {
-    if (this.filling) this.newer.add(id)
+    if (this.filling) this.newer.set(id, true)
     if (!row) {
       this.leaving.delete(id)
       this.filling?.delete(id)
       return this.shown.delete(id)
     }
-    if (this.leaving.has(id)) {
+    if (this.leaving.get(id)) {
       this.leaving.set(id, row)
       return false
     }

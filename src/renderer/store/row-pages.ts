@@ -11,9 +11,9 @@ import { slicesOf } from './slices.ts'
 /** So many rows are read in one go that the window never waits noticeably for them. */
 const ROWS_AT_ONCE = 500
 
-type RowPages = AsyncGenerator<readonly MessageRow[], void>
+export type RowPages = AsyncGenerator<readonly MessageRow[], void>
 
-interface FolderPages {
+export interface FolderPages {
   readonly accountId: string
   readonly folder: string
   /** The earliest date that counts. */
@@ -34,7 +34,7 @@ export async function* allRowPages(database: PelliwickDB, pageSize = ROWS_AT_ONC
 
 /** One folder's messages, the oldest first. */
 export async function* folderRowPages(
-  database: PelliwickDB,
+  database: Pick<PelliwickDB, 'messages'>,
   { accountId, folder, since }: FolderPages,
   pageSize = ROWS_AT_ONCE
 ): RowPages {
