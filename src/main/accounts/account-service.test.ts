@@ -142,6 +142,16 @@ test('a new server needs the password again, a new port doesn’t', async () => 
   )
 })
 
+test('a keyring that has gone is named, and the password isn’t called missing', async () => {
+  await accounts.add(input, verify)
+  const refuse = () => {
+    throw new Error('Decryption is not available.')
+  }
+  const gone: Cipher = { isAvailable: () => false, encrypt: refuse, decrypt: refuse }
+  const restarted = new AccountService(store, new SecretStore(join(folder, 'secrets.json'), gone, 'linux'), {})
+  await expect(restarted.getCredentials('id1')).rejects.toThrow('No system keyring was found')
+})
+
 test('what changes during the check of an edit is not lost', async () => {
   await accounts.add(input, verify)
   const edit = { accountId: 'id1', username: 'ann' }

@@ -81,6 +81,8 @@ export class AccountService {
     const password = this.secrets.get(passwordKey(accountId))
     if (password) return password
     const { email } = this.get(accountId)
+    // While the keyring is away the password is only out of reach, and one entered again couldn't be kept.
+    this.secrets.assertEncryptionAvailable()
     throw new UserFacingError(`The saved password for ${email} is missing. Enter it again in Settings → Account.`)
   }
 

@@ -42,6 +42,7 @@ export class AccessTokens {
     if (running) return running
     const tokens = this.read(accountId)
     if (!tokens) {
+      this.secrets.assertEncryptionAvailable()
       throw new UserFacingError('Saved mail authorization is missing. Reconnect the account in Settings → Account.')
     }
     if (needsNewGmailGrant(tokens)) throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
