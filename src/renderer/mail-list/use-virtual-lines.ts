@@ -43,11 +43,8 @@ export function useVirtualLines(
   })
   // A drawing can be under way while the one before it is on the screen and measured. The lines there know their key,
   // but not yet their new place, and would tell their height as their neighbour's.
-  list.indexFromElement = (element) => {
-    const index = Number(element.getAttribute('data-index'))
-    const key = element.getAttribute('data-key') ?? ''
-    return lines.itemKey(index) === key ? index : lines.indexOf(key)
-  }
+  list.indexFromElement = (element) =>
+    indexNow(lines, element.getAttribute('data-key') ?? '', Number(element.getAttribute('data-index')))
   const items = list.getVirtualItems()
   const lastDrawn = items.at(-1)?.index ?? 0
   if (lastDrawn >= keyed) setKeyed(2 * lastDrawn)
@@ -64,6 +61,11 @@ export function useVirtualLines(
     return { line, tabStop: line.key === tabStop, attributes }
   })
   return { height: list.getTotalSize(), drawn }
+}
+
+/** Most of the time a line is where it was, which spares the search. */
+function indexNow(lines: ListLines, key: string, lastIndex: number): number {
+  return lines.itemKey(lastIndex) === key ? lastIndex : lines.indexOf(key)
 }
 
 /**
@@ -101,7 +103,7 @@ function useScrollAnchor(
   variant: ListVariant,
   scrollArea: RefObject<HTMLDivElement | null>
 ): void {
-  const anchor = useRef<{ readonly key: string; readonly start: number } | null>(null)
+  const anchor = useRef<{ readonly key: string; readonly index: number; readonly start: number } | null>(null)
   const [, redraw] = useState({})
   const { getItemKey } = list.options
   const drawn = useRef({ lines, getItemKey, variant })
@@ -117,7 +119,7 @@ function useScrollAnchor(
     const area = scrollArea.current
     if (!area || !anchor.current || (!isLaidOutAnew && previous.variant === variant)) return
     const { key, start } = anchor.current
-    const index = lines.indexOf(key)
+    const index = indexNow(lines, key, anchor.current.index)
     if (previous.variant !== variant) {
       // It forgets all heights, and only a line whose height changes would tell its own again.
       list.measure()
@@ -141,7 +143,7 @@ function useScrollAnchor(
     const area = scrollArea.current
     const item = area && list.getVirtualItemForOffset(area.scrollTop)
     const line = item && lines.at(item.index)
-    anchor.current = line ? { key: line.key, start: item.start } : null
+    anchor.current = line ? { key: line.key, index: item.index, start: item.start } : null
   })
 }
 
