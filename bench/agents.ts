@@ -1,5 +1,5 @@
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { connectAgent } from '../e2e/connect-agent.ts'
 import { type Launched, waitFor } from '../e2e/desktop.ts'
 import { compare } from './compare.ts'
 import { longestTask } from './measure.ts'
@@ -43,8 +43,5 @@ async function connect({ page, desktop }: Launched): Promise<Client> {
     await pelliwick?.agents.setEnabled(true)
     await pelliwick?.agents.copyConnection('cursor')
   })
-  const { url, headers } = JSON.parse(await waitFor('the setup', () => desktop.copied.at(-1))).mcpServers.pelliwick
-  const client = new Client({ name: 'Bench', version: '1' })
-  await client.connect(new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } }) as never)
-  return client
+  return connectAgent(JSON.parse(await waitFor('the setup', () => desktop.copied.at(-1))).mcpServers.pelliwick)
 }

@@ -3,11 +3,17 @@ import { createRequire } from 'node:module'
 import type Axe from 'axe-core'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { type PreviewServer, preview } from 'vite'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest'
 import { findChromium } from '../host/chromium.ts'
 import type { Theme } from '../src/bridge/system.ts'
-import { launch } from './desktop.ts'
-import { startAiService } from './servers/ai-service.ts'
+import { addMailbox } from './add-mailbox.ts'
+import { connectAgent } from './connect-agent.ts'
+import { type Desktop, launch, waitFor } from './desktop.ts'
+import { addBillingRoutes } from './servers/ai-billing.ts'
+import { SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
+import { deliver } from './servers/dovecot.ts'
+import { digestAnswer, refusal } from './servers/model.ts'
+import { startSmtp } from './servers/smtp.ts'
 
 let server: PreviewServer
 let browser: Browser
@@ -134,6 +140,23 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
     inTurn(press('Add default labels'), see('Rebuild labels')),
     press('Close', /^Finance/)
   ],
+  'label discovery': [
+    inTurn(press(/^Show sidebar/, 'Set up smart labels', 'Discover with AI'), see('This uses your AI quota.')),
+    inTurn(press('Discover labels'), see('Rebuild labels'))
+  ],
+  'the offer to sign in with a new mailbox': [
+    inTurn(
+      press('Settings', 'Account', 'Sign out'),
+      see('Forgot password?'),
+      // Whoever has signed out isn't asked again.
+      (page) => page.evaluate(() => localStorage.removeItem('pelliwick-mailbox-sign-in-prompt')),
+      press('Add account', 'iCloud'),
+      fill('Email address', 'ann@icloud.example'),
+      (page) => page.getByPlaceholder('App password or authorization code').fill('secret'),
+      keys('Enter'),
+      see('Use this mailbox for Pelliwick AI?')
+    )
+  ],
   'signing up for AI': [
     inTurn(press('Settings', 'Account', 'Sign out'), see('Forgot password?')),
     inTurn(settings('Subscription', 'Not signed in'), press('Sign in', 'Use another mailbox')),
@@ -151,8 +174,10 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'adding an account': [
     press('Settings', 'Account', 'Add account'),
     press('Gmail'),
+    press('Use a Google app password instead'),
     press('Back to providers', 'IMAP config'),
-    press('Back to providers', 'School / University mail')
+    inTurn(press('Back to providers', 'School / University mail'), fill('Search schools', 'ox.ac.uk')),
+    press(/^University of Oxford/)
   ]
 }
 
@@ -198,6 +223,55 @@ test('everyone can use the program at its first start', timeFor(FIRST_START), as
   const program = await launch({ env: service.env, newUser: true })
   onTestFinished(() => program.close())
   await judge(program.page, FIRST_START)
+})
+
+test('everyone can use a translation, the offer at the end of the quota and the history of agents', {
+  timeout: 200_000
+}, async () => {
+  const dovecot = inject('dovecot')
+  const email = `everyone.${process.pid}@mail.test`
+  const [service, smtp] = await Promise.all([startAiService(), startSmtp({ password: dovecot.password })])
+  onTestFinished(() => service.stop())
+  onTestFinished(() => smtp.stop())
+  addBillingRoutes(service)
+  service.addUser(email)
+  service.model.answer = () => digestAnswer({ language: 'de' })
+  deliver(
+    dovecot,
+    email,
+    `From: Jan <jan@mail.test>\r\nSubject: Hallo\r\nDate: ${new Date().toUTCString()}\r\n\r\nBis morgen.\r\n`
+  )
+  const { page, desktop, close } = await launch({ env: service.env })
+  onTestFinished(close)
+  await addMailbox(page, { email, dovecot, smtp })
+  await page.evaluate((login) => pelliwick?.ai.signIn(login), { email, password: SERVICE_PASSWORD })
+  await page.reload()
+
+  const keyboardIsOn = (name: string) => expect.poll(() => focusedName(page), { timeout: 10_000 }).toBe(name)
+  await judge(page, [
+    inTurn(see('A summary.'), open('Jan'), see('This email is in German.')),
+    async () => {
+      service.model.answer = () => refusal(402, { code: 'quota_exceeded' })
+      await button(page, 'Translate to English').press('Enter')
+      await see('Extra credits left')(page)
+    },
+    inTurn(keys('Escape'), () => keyboardIsOn('Show original')),
+    async () => {
+      service.model.answer = () => 'See you tomorrow.'
+      await button(page, 'Try again').press('Enter')
+      await see('See you tomorrow.')(page)
+      await keyboardIsOn('Show original')
+    },
+    inTurn(
+      keys('Enter'),
+      () => keyboardIsOn('Translate to English'),
+      press('Settings', 'MCP'),
+      () => page.getByLabel('Allow AI agents').click(),
+      press('Cursor', 'Copy setup'),
+      () => lookUpAsAgent(desktop),
+      () => page.getByText('Test agent').scrollIntoViewIfNeeded()
+    )
+  ])
 })
 
 test('a refused form is corrected without the mouse', async () => {
@@ -254,6 +328,23 @@ test('a button that rests while it works has the keyboard again afterwards', asy
   await see('Edit in composer')(page)
   await expect.poll(() => focusedName(page)).toBe('Check inbox')
 })
+
+test('on a quiet screen, a row that is opened stays in sight while the list gets narrow', async () => {
+  const page = await openDemo()
+  await page.setViewportSize({ width: 1080, height: 640 })
+  await inTurn(open('Copperpay'), see('View the payment'))(page)
+  const bottom = () => row(page, 'Copperpay').evaluate((element) => element.getBoundingClientRect().bottom)
+  await expect.poll(bottom).toBeLessThanOrEqual(640)
+})
+
+/** With the setup that was copied: one lookup that succeeds and one that fails. */
+async function lookUpAsAgent(desktop: Desktop): Promise<void> {
+  const setup = JSON.parse(await waitFor('the setup', () => desktop.copied[0])).mcpServers.pelliwick
+  const agent = await connectAgent(setup)
+  await agent.callTool({ name: 'list_todos', arguments: {} })
+  await agent.callTool({ name: 'read_mail', arguments: { id: 'none' } })
+  await agent.close()
+}
 
 function focusedName(page: Page): Promise<string> {
   return page.evaluate(() => {

@@ -1,7 +1,7 @@
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { addMailbox } from './add-mailbox.ts'
+import { type AgentSetup, connectAgent } from './connect-agent.ts'
 import { type Launched, launch, waitFor } from './desktop.ts'
 import { deliver } from './servers/dovecot.ts'
 import { type Smtp, startSmtp } from './servers/smtp.ts'
@@ -16,7 +16,7 @@ const message = (subject: string, text: string) =>
 
 let program: Launched
 let smtp: Smtp
-let setup: { readonly url: string; readonly headers: Record<string, string> }
+let setup: AgentSetup
 
 beforeAll(async () => {
   const { password } = dovecot
@@ -48,11 +48,7 @@ async function copySetup(): Promise<typeof setup> {
   return JSON.parse(await waitFor('the setup', () => desktop.copied[before])).mcpServers.pelliwick
 }
 
-async function connect({ url, headers } = setup): Promise<Client> {
-  const client = new Client({ name: 'Test agent', version: '1.2' })
-  await client.connect(new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } }) as never)
-  return client
-}
+const connect = (to = setup) => connectAgent(to)
 
 async function ask(client: Client, name: string, args = {}): Promise<string> {
   const { content } = await client.callTool({ name, arguments: args })

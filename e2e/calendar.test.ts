@@ -144,7 +144,7 @@ test('two installations with one account agree after two syncs each', async () =
   await button(desk, 'Calendars').click()
   await desk.getByText(/^Synced /).waitFor()
   await choose(desk, 'Berlin office', 'Remove…')
-  await desk.getByRole('heading', { name: 'here and on your other devices' }).waitFor()
+  await desk.getByRole('alertdialog').getByText('here and on your other devices').waitFor()
   await button(desk, 'Remove').click()
   await expect.poll(() => cards(desk)).toHaveLength(1)
   await syncTwice()

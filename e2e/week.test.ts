@@ -1,10 +1,9 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js'
 import type { Locator } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { addMailbox } from './add-mailbox.ts'
+import { type AgentSetup, connectAgent } from './connect-agent.ts'
 import { type Launched, launch, waitFor } from './desktop.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { answerAllTasks, type Opinions } from './servers/all-tasks.ts'
@@ -29,7 +28,7 @@ let program: Launched
 let smtp: Smtp
 let service: AiServiceServer
 let calendars: CalendarHost
-let agentSetup: { readonly url: string; readonly headers: Record<string, string> }
+let agentSetup: AgentSetup
 let topics: readonly string[] = []
 const problems: string[] = []
 
@@ -125,15 +124,7 @@ async function assistantFinds(name: string, args = {}): Promise<string> {
 }
 
 async function agentFinds(name: string, args = {}): Promise<string> {
-  const client = await waitFor('the server for agents', async () => {
-    const client = new Client({ name: 'Test agent', version: '1' })
-    const { url, headers } = agentSetup
-    const transport = new StreamableHTTPClientTransport(new URL(url), { requestInit: { headers } })
-    return client.connect(transport as never).then(
-      () => client,
-      () => null
-    )
-  })
+  const client = await waitFor('the server for agents', () => connectAgent(agentSetup).catch(() => null))
   const { content } = await client.callTool({ name, arguments: args })
   await client.close()
   return (content as { text: string }[]).map(({ text }) => text).join()

@@ -7,7 +7,7 @@ import { fieldClass, linkButton, pillTinted, primaryButton, quietButton } from '
 import { BRAND } from './add-account-step.ts'
 import { GOOGLE_CAP_NOTE, GOOGLE_WARNING_REASON, GoogleWarningGuide } from './google-guides.tsx'
 import { ProviderSettings } from './registration-form.tsx'
-import { StepHeader } from './step-header.tsx'
+import { STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
 import { useBrowserSignIn } from './use-browser-sign-in.ts'
 
 interface OAuthStepProps {
@@ -50,7 +50,7 @@ export function OAuthStep({ provider, onBack, onConnected, onUsePassword, onBusy
   return (
     <div className="flex min-h-0 flex-col gap-4 px-7 pb-6">
       {header}
-      <div className="-mx-2 flex min-h-0 flex-col gap-3 overflow-y-auto px-2">
+      <div className={`gap-3 ${STEP_SCROLL_AREA}`}>
         <p className="text-ink-secondary">{GOOGLE_WARNING_REASON}</p>
         <GoogleWarningGuide />
         <Preparation signIn={signIn} provider={provider} />
@@ -132,6 +132,8 @@ function SignInForm({ signIn: { email, setEmail, canStart, error, start }, provi
         aria-label="Email address"
         placeholder="Email address (optional)"
         autoComplete="email"
+        // biome-ignore lint/a11y/noAutofocus: the button that led here is gone, and Enter goes on from this field.
+        autoFocus
         value={email}
         onChange={({ target }) => setEmail(target.value)}
         className={fieldClass}

@@ -16,7 +16,7 @@ export function ProviderList({ onPick }: { readonly onPick: (kind: ChooserKind) 
               autoFocus={position === 0}
               data-first-focus={position === 0 || undefined}
               onClick={() => onPick(kind)}
-              className={`flex h-[50px] w-full items-center gap-3.5 rounded-2xl px-4 text-left font-medium transition-colors hover:bg-fill ${INNER_FOCUS_RING}`}
+              className={`flex h-[50px] short:h-[42px] w-full items-center gap-3.5 rounded-2xl px-4 text-left font-medium transition-colors hover:bg-fill ${INNER_FOCUS_RING}`}
             >
               <span className="grid w-[22px] place-items-center">
                 <SetupIcon kind={kind} size={22} />

@@ -9,8 +9,8 @@ import { refreshAccounts } from './refresh-accounts.ts'
 
 /** Removes an account and all that is kept of it, once the user agrees. Answers whether it is gone. */
 export async function removeAccount({ id, email }: MailAccount): Promise<boolean> {
-  const question = `Remove ${email}? Cached mail and drafts for this account will be deleted from this device.`
-  if (!(await confirmAction(question, 'Remove'))) return false
+  const effect = 'Cached mail and drafts for this account will be deleted from this device.'
+  if (!(await confirmAction(`Remove ${email}?`, 'Remove', effect))) return false
   // Removed elsewhere while the question stood.
   if (!accountById(useApp.getState().accounts, id)) return false
   try {

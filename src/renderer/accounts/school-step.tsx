@@ -14,7 +14,7 @@ import { PasswordField } from './password-field.tsx'
 import { SchoolConfigCard } from './school-config-card.tsx'
 import { searchSchools } from './school-search.ts'
 import { resolveSchoolUsername } from './school-username.ts'
-import { StepHeader } from './step-header.tsx'
+import { STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
 import { type Lookup, useSchoolLookup } from './use-school-lookup.ts'
 
 interface SchoolStepProps {
@@ -73,105 +73,102 @@ export function SchoolStep({ onBack, onAdded, onBusyChange, onUseManual, onUseOA
   }
 
   return (
-    <form
-      noValidate
-      aria-label="School mail setup"
-      onSubmit={submit}
-      className="flex min-h-0 flex-col gap-4 overflow-y-auto px-7 pb-6"
-    >
-      <StepHeader kind="school" onBack={onBack} disabled={busy} />
-      <SettingsField label="School name, abbreviation or domain">
-        <input
-          type="search"
-          aria-label="Search schools"
-          placeholder="e.g. MIT, 浙江大学, ox.ac.uk"
-          // biome-ignore lint/a11y/noAutofocus: the step was opened to search.
-          autoFocus
-          disabled={adding}
-          value={query}
-          onChange={({ target }) => choose(null, target.value)}
-          className={fieldClass}
-        />
-      </SettingsField>
-      {school ? (
-        <>
-          <SchoolName school={school} className="rounded-2xl bg-fill px-4 py-3" />
-          {school.domains.length === 0 ? (
-            <Notice>
-              This school’s email domain is not yet listed. Use manual IMAP configuration with the settings from your
-              school’s IT service.
-            </Notice>
-          ) : (
-            <SettingsField label="School email address">
-              <input
-                type="email"
-                aria-label="School email address"
-                placeholder={`you@${school.domains[0]}`}
-                autoComplete="email"
-                autoCapitalize="none"
-                autoCorrect="off"
-                spellCheck={false}
-                disabled={adding}
-                value={email}
-                onChange={({ target }) => changeEmail(target.value)}
-                className={fieldClass}
-              />
-            </SettingsField>
-          )}
-          {isValidEmail(address) && !matches && (
-            <p role="alert" className="text-danger text-sm">
-              This email address does not match the selected school. Choose the correct school or use manual
-              configuration.
-            </p>
-          )}
-          {config ? (
-            <>
-              <SchoolConfigCard
-                config={config}
-                login={username ?? missingLogin(address)}
-                open={typed.showsServers}
-                onToggle={() => setTyped({ ...typed, showsServers: !typed.showsServers })}
-              />
-              <SignIn config={config} disabled={busy} matches={matches} onUseOAuth={onUseOAuth}>
-                {config.username.includes('%LOGIN%') && (
-                  <SettingsField
-                    label="School login ID"
-                    hint="Use the account ID or student number specified by your school, which may differ from the name in your email address."
-                  >
-                    <input
-                      aria-label="School login ID"
-                      placeholder="School account ID or student number"
-                      autoComplete="username"
-                      autoCapitalize="none"
-                      autoCorrect="off"
-                      spellCheck={false}
-                      value={typed.login}
-                      onChange={({ target }) => setTyped({ ...typed, login: target.value })}
-                      className={fieldClass}
+    <form noValidate aria-label="School mail setup" onSubmit={submit} className="flex min-h-0 flex-col gap-3 px-7 pb-6">
+      <div className={`gap-4 ${STEP_SCROLL_AREA}`}>
+        <StepHeader kind="school" onBack={onBack} disabled={busy} />
+        <SettingsField label="School name, abbreviation or domain">
+          <input
+            type="search"
+            aria-label="Search schools"
+            placeholder="e.g. MIT, 浙江大学, ox.ac.uk"
+            // biome-ignore lint/a11y/noAutofocus: the step was opened to search.
+            autoFocus
+            disabled={adding}
+            value={query}
+            onChange={({ target }) => choose(null, target.value)}
+            className={fieldClass}
+          />
+        </SettingsField>
+        {school ? (
+          <>
+            <SchoolName school={school} className="rounded-2xl bg-fill px-4 py-3" />
+            {school.domains.length === 0 ? (
+              <Notice>
+                This school’s email domain is not yet listed. Use manual IMAP configuration with the settings from your
+                school’s IT service.
+              </Notice>
+            ) : (
+              <SettingsField label="School email address">
+                <input
+                  type="email"
+                  aria-label="School email address"
+                  placeholder={`you@${school.domains[0]}`}
+                  autoComplete="email"
+                  autoCapitalize="none"
+                  autoCorrect="off"
+                  spellCheck={false}
+                  disabled={adding}
+                  value={email}
+                  onChange={({ target }) => changeEmail(target.value)}
+                  className={fieldClass}
+                />
+              </SettingsField>
+            )}
+            {isValidEmail(address) && !matches && (
+              <p role="alert" className="text-danger text-sm">
+                This email address does not match the selected school. Choose the correct school or use manual
+                configuration.
+              </p>
+            )}
+            {config ? (
+              <>
+                <SchoolConfigCard
+                  config={config}
+                  login={username ?? missingLogin(address)}
+                  open={typed.showsServers}
+                  onToggle={() => setTyped({ ...typed, showsServers: !typed.showsServers })}
+                />
+                <SignIn config={config} disabled={busy} matches={matches} onUseOAuth={onUseOAuth}>
+                  {config.username.includes('%LOGIN%') && (
+                    <SettingsField
+                      label="School login ID"
+                      hint="Use the account ID or student number specified by your school, which may differ from the name in your email address."
+                    >
+                      <input
+                        aria-label="School login ID"
+                        placeholder="School account ID or student number"
+                        autoComplete="username"
+                        autoCapitalize="none"
+                        autoCorrect="off"
+                        spellCheck={false}
+                        value={typed.login}
+                        onChange={({ target }) => setTyped({ ...typed, login: target.value })}
+                        className={fieldClass}
+                      />
+                    </SettingsField>
+                  )}
+                  <SettingsField label="Password or authorization code">
+                    <PasswordField
+                      key={email}
+                      placeholder="Password, app password or authorization code"
+                      autoComplete="current-password"
+                      value={typed.password}
+                      onChange={({ target }) => setTyped({ ...typed, password: target.value })}
                     />
                   </SettingsField>
-                )}
-                <SettingsField label="Password or authorization code">
-                  <PasswordField
-                    key={email}
-                    placeholder="Password, app password or authorization code"
-                    autoComplete="current-password"
-                    value={typed.password}
-                    onChange={({ target }) => setTyped({ ...typed, password: target.value })}
-                  />
-                </SettingsField>
-              </SignIn>
-            </>
-          ) : (
-            <LookupCard status={lookup?.status} matches={matches} disabled={busy || !matches} onStart={start} />
-          )}
-        </>
-      ) : (
-        <SearchResults query={query} onChoose={(chosen) => choose(chosen, chosen.name)} />
-      )}
-      <button type="button" disabled={busy} onClick={onUseManual} className={`${linkButton} self-start`}>
-        Manual IMAP configuration
-      </button>
+                </SignIn>
+              </>
+            ) : (
+              <LookupCard status={lookup?.status} matches={matches} disabled={busy || !matches} onStart={start} />
+            )}
+          </>
+        ) : (
+          <SearchResults query={query} onChoose={(chosen) => choose(chosen, chosen.name)} />
+        )}
+        <button type="button" disabled={busy} onClick={onUseManual} className={`${linkButton} self-start`}>
+          Manual IMAP configuration
+        </button>
+      </div>
       <ErrorNote error={lookup?.status === 'failed' ? lookup.error : error} />
       <button type="submit" disabled={!canAdd} className={primaryButton}>
         {adding ? 'Checking your mailbox…' : 'Add account'}
@@ -204,7 +201,10 @@ function SearchResults({ query, onChoose }: SearchResultsProps) {
     )
   }
   return (
-    <ul aria-label="School search results" className="max-h-56 shrink-0 overflow-y-auto rounded-2xl bg-fill">
+    <ul
+      aria-label="School search results"
+      className="max-h-56 short:max-h-none shrink-0 overflow-y-auto rounded-2xl bg-fill"
+    >
       {schools.map((school) => (
         <li key={school.id} className={rowSeparator}>
           <button

@@ -52,7 +52,8 @@ export function SetupGuide({ label, steps }: SetupGuideProps) {
   }
   return (
     <section aria-label={label} className="flex shrink-0 flex-col gap-2 rounded-2xl bg-fill p-2">
-      <div className="relative grid h-[132px] place-items-center overflow-hidden rounded-xl">
+      {/* A low window has room for the steps or for their picture, and the steps matter more. */}
+      <div className="relative short:order-last grid h-[132px] place-items-center overflow-hidden rounded-xl">
         <motion.div
           key={run}
           aria-hidden

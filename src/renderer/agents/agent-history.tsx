@@ -14,7 +14,7 @@ export function ClientsSection({ clients }: Pick<AgentState, 'clients'>) {
           {clients.map(({ name, version, at }) => (
             <Entry key={name} at={at}>
               <Bot aria-hidden size={18} strokeWidth={1.8} className="shrink-0 text-muted" />
-              <span className="truncate">
+              <span title={name} className="truncate">
                 {name}
                 {version && <span className="text-muted"> {version}</span>}
               </span>

@@ -114,9 +114,8 @@ function ServerStatus({ state: { status, url }, busy, run }: RowProps) {
 function TokenRow({ state: { tokenHint }, busy, run }: RowProps) {
   const hasToken = tokenHint !== ''
   const renew = async () => {
-    const question =
-      'Make a new token? Agents set up with the current one can’t connect until you copy the setup into them again.'
-    if (!hasToken || (await confirmAction(question))) run(resetAgentToken)
+    const effect = 'Agents set up with the current one can’t connect until you copy the setup into them again.'
+    if (!hasToken || (await confirmAction('Make a new token?', 'OK', effect))) run(resetAgentToken)
   }
   return (
     <SettingsStatus

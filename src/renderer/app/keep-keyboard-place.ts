@@ -111,7 +111,7 @@ function placeOfMail(last: boolean): HTMLElement | null | undefined {
 /** Some controls are replaced by one that takes their work back; both name the same place. */
 function successorOf({ dataset: { place } }: HTMLElement): HTMLElement | undefined {
   if (place === undefined) return undefined
-  const candidates = document.querySelectorAll<HTMLElement>(`[data-place="${place}"]`)
+  const candidates = document.querySelectorAll<HTMLElement>(`[data-place="${CSS.escape(place)}"]`)
   return Array.from(candidates).find((element) => !isGone(element))
 }
 

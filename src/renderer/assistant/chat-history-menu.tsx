@@ -50,7 +50,7 @@ function ChatRow({ chat }: { readonly chat: AssistantChat }) {
   const shown = useAssistant((state) => state.chat.id === chat.id)
   const open = () => openChat(chat.id).catch((error) => toastError(error, 'Could not open this conversation.'))
   const remove = async () => {
-    if (!(await confirmAction('Delete this conversation? It will be removed from the list.', 'Delete'))) return
+    if (!(await confirmAction('Delete this conversation?', 'Delete', 'It will be removed from the list.'))) return
     await deleteChat(chat.id).catch((error) => toastError(error, 'Could not delete this conversation.'))
   }
   return (

@@ -27,7 +27,10 @@ export function ChatMailCard({ mail, onRemove }: { readonly mail: ChatMail; read
           <span className="wrap-anywhere line-clamp-2 font-semibold group-hover:underline">{subjectOf(mail)}</span>
           <span className="flex max-w-full items-center gap-2 text-muted text-sm">
             <Avatar address={mail.from} size={22} />
-            <span className="truncate">{`${displayName(mail.from)} · ${formatReaderTime(mail.date)}`}</span>
+            <span className="flex min-w-0">
+              <span className="truncate">{displayName(mail.from)}</span>
+              <span className="whitespace-pre">{` · ${formatReaderTime(mail.date)}`}</span>
+            </span>
           </span>
         </button>
         {onRemove && (

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { useTodoSources, useTodos } from '../insights/todos.ts'
 import { PANE_LIMITS } from '../kit/pane-widths.ts'
 import { ResizeHandle } from '../kit/resize-handle.tsx'
@@ -33,7 +33,8 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
   const tasksHidden = useHiddenIds().includes(TASKS_CALENDAR)
   const now = useNow()
 
-  const query = search.trim().toLowerCase()
+  // A letter shows in the field at once; table and grid, with perhaps a thousand to-dos, follow.
+  const query = useDeferredValue(search.trim().toLowerCase())
   const todos = useTodos()
   const sources = useTodoSources(todos)
   const sections = useMemo(

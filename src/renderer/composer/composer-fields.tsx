@@ -112,5 +112,5 @@ function SenderChoice({ draft: { accountId }, editor }: ComposerFieldsProps) {
 }
 
 function senderText({ displayName, email }: MailAccount): string {
-  return `${displayName} - ${email}`
+  return displayName === '' ? email : `${displayName} - ${email}`
 }

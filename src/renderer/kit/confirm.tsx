@@ -39,7 +39,7 @@ export function ConfirmDialog() {
     <AlertDialog.Root open onOpenChange={(open) => open || question.answer(false)}>
       <AlertDialog.Portal>
         <AlertDialog.Overlay className={`${dialogOverlayClass} z-50`} />
-        <AlertDialog.Content className={`${dialogSheetClass} z-50 w-[min(420px,92vw)] gap-6 p-6`}>
+        <AlertDialog.Content className={`${dialogSheetClass} wrap-anywhere z-50 w-[min(420px,92vw)] gap-6 p-6`}>
           <AlertDialog.Title className="whitespace-pre-line font-semibold text-base leading-relaxed">
             {question.text}
           </AlertDialog.Title>

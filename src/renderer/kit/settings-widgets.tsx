@@ -11,11 +11,11 @@ interface Children {
 export function SettingsPage({ title, children }: Children & { readonly title: string }) {
   return (
     <section className="flex h-full min-w-0 flex-col">
-      <header className="flex shrink-0 items-center justify-between px-8 pt-6 pb-4">
+      <header className="flex shrink-0 items-center justify-between px-8 pt-6 pb-3">
         <h2 className="font-bold text-[22px]">{title}</h2>
         <DialogClose />
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto px-8 pb-12">
+      <div className="min-h-0 flex-1 overflow-y-auto px-8 pt-1 pb-12 [scrollbar-gutter:stable]">
         <div className="flex flex-col gap-6">{children}</div>
       </div>
     </section>

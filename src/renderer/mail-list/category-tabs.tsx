@@ -3,6 +3,7 @@ import { FOCUS_RING } from '../kit/styles.ts'
 import type { MailCounts } from '../mailbox/mail-counts.ts'
 import { activeTab, CATEGORY_LABELS, type ListTab } from '../state/mail-filter.ts'
 import { useUi } from '../state/ui.ts'
+import { showFocused } from './show-focused.ts'
 
 interface Tab {
   readonly id: ListTab
@@ -29,11 +30,12 @@ export function CategoryTabs({ unread }: { readonly unread: MailCounts['byTab'] 
       role="tablist"
       aria-label="Mail categories"
       onKeyDown={stepWithArrows}
+      onFocus={showFocused}
       // A plain wheel is all that many have to reach the last tabs in a narrow pane.
       onWheel={({ currentTarget, deltaX, deltaY }) => {
         if (deltaX === 0) currentTarget.scrollLeft += deltaY
       }}
-      className="flex shrink-0 gap-1 overflow-x-auto px-4 pb-2 [scrollbar-width:none]"
+      className="scroll-row -mt-1 flex shrink-0 gap-1 pt-1 pb-2"
     >
       {tabs.map(({ id, label, unread: count }) => (
         <button

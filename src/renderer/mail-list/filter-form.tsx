@@ -81,6 +81,7 @@ export function FilterForm({ draft, accounts, showsAccounts, onChange }: FilterF
           {accounts.map((account) => (
             <Chip
               key={account.id}
+              title={account.email}
               selected={filter.accountIds.includes(account.id)}
               onClick={() => change({ accountIds: toggleAccount(filter.accountIds, account.id) })}
             >
@@ -119,15 +120,17 @@ function FilterSection({ title, children }: { readonly title: string; readonly c
 }
 
 interface ChipProps {
+  readonly title?: string
   readonly selected: boolean
   readonly onClick: () => void
   readonly children: ReactNode
 }
 
-function Chip({ selected, onClick, children }: ChipProps) {
+function Chip({ title, selected, onClick, children }: ChipProps) {
   return (
     <button
       type="button"
+      title={title}
       aria-pressed={selected}
       onClick={onClick}
       className={`max-w-full truncate rounded-full px-3 py-1 transition-colors ${FOCUS_RING} ${selected ? 'bg-accent text-white' : 'bg-fill hover:bg-fill-strong'}`}

@@ -40,14 +40,17 @@ export function FilterPopover() {
         sideOffset={8}
         collisionPadding={12}
         aria-label="Filter by"
-        className="max-h-(--radix-popover-content-available-height) w-[380px] p-4"
+        className="flex max-h-(--radix-popover-content-available-height) w-[380px] flex-col p-4"
       >
-        <div className="mb-3 flex items-center justify-between">
+        <div className="mb-2 flex items-center justify-between">
           <h2 className="font-bold text-base">Filter by</h2>
           <PopoverClose className={linkButton}>Cancel</PopoverClose>
         </div>
-        {draft && <FilterForm draft={draft} accounts={accounts} showsAccounts={showsAccounts} onChange={setDraft} />}
-        <button type="button" className={`mt-4 w-full ${primaryButton}`} onClick={apply}>
+        {/* Only the choices scroll: in a low window "Done" would be out of sight. */}
+        <div className="-mx-4 min-h-0 overflow-y-auto px-4 py-1">
+          {draft && <FilterForm draft={draft} accounts={accounts} showsAccounts={showsAccounts} onChange={setDraft} />}
+        </div>
+        <button type="button" className={`mt-3 w-full ${primaryButton}`} onClick={apply}>
           Done
         </button>
       </PopoverContent>

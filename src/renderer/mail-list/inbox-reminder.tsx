@@ -3,14 +3,12 @@ import { displayName } from '../kit/people.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import type { InboxActivity } from '../mailbox/inbox-activity.ts'
 import { useUi } from '../state/ui.ts'
+import { showFocused } from './show-focused.ts'
 
 /** New mail of the last two days that the tab shown leaves out. */
 export function InboxReminder({ activity }: { readonly activity: readonly InboxActivity[] }) {
   return (
-    <section
-      aria-label="Inbox activity in the last 48 hours"
-      className="flex items-center gap-1.5 overflow-x-auto px-4 py-2 [scrollbar-width:none]"
-    >
+    <section aria-label="Inbox activity in the last 48 hours" className="scroll-row flex items-center gap-1.5 py-2">
       <span className="flex shrink-0 items-center gap-1.5 text-muted text-xs">
         <Clock aria-hidden size={14} />
         Last 48h
@@ -36,6 +34,7 @@ function ActivityButton({ entry }: { readonly entry: InboxActivity }) {
       title={`${title}: ${total} recent, ${unread} unread · ${name} · ${subject || '(no subject)'}`}
       aria-label={`${target.kind === 'label' ? 'Smart label' : 'Category'} ${title}, recent mail from ${name}`}
       onClick={show}
+      onFocus={showFocused}
       className={`flex h-8 shrink-0 items-center gap-1.5 rounded-full bg-fill px-3 text-sm transition-colors hover:bg-fill-strong ${FOCUS_RING}`}
     >
       {target.kind === 'label' && <Tag aria-hidden size={13} />}

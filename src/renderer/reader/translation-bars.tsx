@@ -6,6 +6,9 @@ import { languageName, needsTranslation, type TargetLanguage } from '../state/la
 import { NoticeBar } from './notice-bar.tsx'
 import { progressText, showOriginal, type Translation, translateMessage } from './translations.ts'
 
+/** These buttons take each other's place, and the keyboard with it. */
+const placeOf = ({ id }: MailMessage) => `translation ${id}`
+
 interface TranslateOfferProps {
   readonly message: MailMessage
   readonly insight: Insight | null | undefined
@@ -19,7 +22,12 @@ export function TranslateOffer({ message, insight, target }: TranslateOfferProps
     <NoticeBar
       icon={Languages}
       actions={
-        <button type="button" className={pillTinted} onClick={() => void translateMessage(message, target)}>
+        <button
+          type="button"
+          data-place={placeOf(message)}
+          className={pillTinted}
+          onClick={() => void translateMessage(message, target)}
+        >
           {`Translate to ${target}`}
         </button>
       }
@@ -45,13 +53,19 @@ export function TranslationStatus({ message, translation }: TranslationStatusPro
           {translation.status === 'failed' && (
             <button
               type="button"
+              data-place={placeOf(message)}
               className={pillTinted}
               onClick={() => void translateMessage(message, translation.language)}
             >
               Try again
             </button>
           )}
-          <button type="button" className={pillTinted} onClick={() => showOriginal(message.id)}>
+          <button
+            type="button"
+            data-place={placeOf(message)}
+            className={pillTinted}
+            onClick={() => showOriginal(message.id)}
+          >
             Show original
           </button>
         </>

@@ -50,7 +50,7 @@ async function afterLastLook(id: string): Promise<ReplyDraft | undefined> {
 export async function discardReplyDraft(id: string): Promise<void> {
   const seen = await freeDraft(id)
   if (!seen) return
-  if (isEdited(seen) && !(await confirmAction('Discard this reply? Your changes will be lost.', 'Discard'))) return
+  if (isEdited(seen) && !(await confirmAction('Discard this reply?', 'Discard', 'Your changes will be lost.'))) return
   await ifFree(id, async ({ account }) => {
     await removeReplyDraft(id)
     useUi.getState().pushToast({ message: 'Reply discarded' })
@@ -67,8 +67,8 @@ export async function rewriteReplyDraft(id: string): Promise<void> {
     refuse('The email this reply answers isn’t on this device, so it can’t be written again here.')
     return
   }
-  const question = 'Write this reply again? Your changes will be replaced.'
-  if (isEdited(seen) && !(await confirmAction(question, 'Write again'))) return
+  const effect = 'Your changes will be replaced.'
+  if (isEdited(seen) && !(await confirmAction('Write this reply again?', 'Write again', effect))) return
   await whileBusy(id, 'writing', async () => {
     const { text, reason } = await writeReply(mail, account)
     await rewriteReplyDraftText(id, text, reason)

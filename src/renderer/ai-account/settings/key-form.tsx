@@ -78,7 +78,7 @@ export function KeyForm({ saved, onDone }: KeyFormProps) {
   }
 
   return (
-    <form noValidate onSubmit={submit} className="flex flex-col gap-4 py-4">
+    <form ref={showWhole} noValidate onSubmit={submit} className="scroll-my-4 flex flex-col gap-4 py-4">
       <fieldset disabled={busy} className="flex min-w-0 flex-col gap-4">
         <SettingsField label="Provider">
           <span>
@@ -146,4 +146,9 @@ export function KeyForm({ saved, onDone }: KeyFormProps) {
       </div>
     </form>
   )
+}
+
+/** It opens at the end of a long page, where the field for the key would lie below the edge. */
+function showWhole(form: HTMLElement | null): void {
+  form?.scrollIntoView({ block: 'nearest' })
 }

@@ -61,8 +61,7 @@ function SavedKey({ ownKey, opener }: { readonly ownKey: OwnKeyInfo; readonly op
     const next = ai?.signedIn
       ? 'AI will run on your Pelliwick AI account again.'
       : `AI will be off until you ${hasAiService ? 'sign in to Pelliwick AI or ' : ''}add a key again.`
-    if (await confirmAction(`Remove your ${name} key from Pelliwick? ${next}`, 'Remove'))
-      await run(() => removeKey(name))
+    if (await confirmAction(`Remove your ${name} key from Pelliwick?`, 'Remove', next)) await run(() => removeKey(name))
   }
   return (
     <div className="flex items-center gap-2 py-3">

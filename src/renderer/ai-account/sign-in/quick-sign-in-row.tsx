@@ -39,12 +39,12 @@ export function QuickSignInRow({ form, stacked, google, mailboxes }: QuickSignIn
         }
       }
     })
-  const button = { disabled: form.busy, stacked, onStart: start }
+  const button = { disabled: form.busy, onStart: start }
 
   return (
     <div className="flex flex-col gap-3">
       <div className={`flex flex-wrap items-center gap-x-4 gap-y-2.5 ${stacked ? 'justify-center' : ''}`}>
-        <WayButton {...button} way={shown} running={running === shown} />
+        <WayButton {...button} way={shown} running={running === shown} centered={stacked} />
         {running === 'browser' && first && (
           <span role="status" className="text-muted">
             {WAITING_FOR_GOOGLE}
@@ -56,21 +56,24 @@ export function QuickSignInRow({ form, stacked, google, mailboxes }: QuickSignIn
             Cancel
           </LinkButton>
         )}
-        {running === null && others.length > 0 && (
-          <LinkButton disabled={form.busy} aria-expanded={listOpen} onClick={() => setListOpen(!listOpen)}>
-            Use another mailbox
-          </LinkButton>
-        )}
-        {running === null && first && google && (
-          <LinkButton disabled={form.busy} onClick={() => start('browser')}>
-            {mailboxes.some(({ via }) => via === 'google') ? 'Use another Google account' : 'Continue with Google'}
-          </LinkButton>
-        )}
+        {/* Where there is no room beside the button, the two go below it together. */}
+        <span className={`flex flex-wrap gap-x-4 gap-y-2.5 empty:hidden ${stacked ? 'justify-center' : ''}`}>
+          {running === null && others.length > 0 && (
+            <LinkButton disabled={form.busy} aria-expanded={listOpen} onClick={() => setListOpen(!listOpen)}>
+              Use another mailbox
+            </LinkButton>
+          )}
+          {running === null && first && google && (
+            <LinkButton disabled={form.busy} onClick={() => start('browser')}>
+              {mailboxes.some(({ via }) => via === 'google') ? 'Use another Google account' : 'Continue with Google'}
+            </LinkButton>
+          )}
+        </span>
       </div>
       {listOpen && running === null && (
-        <div className="flex flex-col items-start gap-2">
+        <div className="flex flex-col gap-2">
           {others.map((mailbox) => (
-            <WayButton {...button} key={mailbox.accountId} way={mailbox} running={false} />
+            <WayButton {...button} key={mailbox.accountId} way={mailbox} running={false} centered={false} />
           ))}
         </div>
       )}
@@ -85,17 +88,18 @@ interface WayButtonProps {
   readonly way: Way
   readonly running: boolean
   readonly disabled: boolean
-  readonly stacked: boolean
+  readonly centered: boolean
   readonly onStart: (way: Way) => void
 }
 
-function WayButton({ way, running, disabled, stacked, onStart }: WayButtonProps) {
+function WayButton({ way, running, disabled, centered, onStart }: WayButtonProps) {
   return (
     <button
       type="button"
+      title={way === 'browser' ? undefined : way.email}
       disabled={disabled}
       onClick={() => onStart(way)}
-      className={`flex h-10 max-w-full items-center justify-center gap-2.5 rounded-full border-[0.5px] border-line bg-surface px-5 font-medium shadow-soft transition-colors enabled:hover:bg-fill disabled:text-muted ${FOCUS_RING} ${stacked ? 'w-full' : ''}`}
+      className={`flex h-10 max-w-full grow items-center gap-2.5 rounded-full border-[0.5px] border-line bg-surface px-5 font-medium shadow-soft transition-colors enabled:hover:bg-fill disabled:text-muted ${FOCUS_RING} ${centered ? 'w-full justify-center' : ''}`}
     >
       {way === 'browser' || way.via === 'google' ? <GoogleLogo /> : <Mail aria-hidden size={18} className="shrink-0" />}
       <span className="truncate">{wayLabel(way, running)}</span>

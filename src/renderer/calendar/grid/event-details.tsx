@@ -16,7 +16,9 @@ export function EventDetails({ occurrence }: { readonly occurrence: CalendarOccu
     <div className="wrap-anywhere flex select-text flex-col gap-2 p-2.5">
       <p style={tintStyle(calendar.color)} className="flex items-center gap-2 text-muted text-xs">
         <span aria-hidden className="size-2 shrink-0 rounded-full bg-tint" />
-        {calendar.name}
+        <span title={calendar.name} className="truncate">
+          {calendar.name}
+        </span>
       </p>
       <h2 className="font-semibold text-base leading-snug">{title}</h2>
       <p className={factClass}>

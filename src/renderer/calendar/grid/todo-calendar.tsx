@@ -1,5 +1,5 @@
 import { CalendarDays } from 'lucide-react'
-import { useMemo } from 'react'
+import { memo, useMemo } from 'react'
 import type { Todo } from '../../store/todo.ts'
 import { calendarDays } from '../calendar-days.ts'
 import type { CalendarOccurrence } from '../occurrences.ts'
@@ -17,7 +17,16 @@ interface TodoCalendarProps extends CalendarToolbarProps, Pick<GridProps, 'now' 
 }
 
 /** The to-dos that have a date beside the events of the subscribed calendars. It only reports what the user asks for. */
-export function TodoCalendar({ todos, events, tasksHidden, date, view, onDate, onView, ...grid }: TodoCalendarProps) {
+export const TodoCalendar = memo(function TodoCalendar({
+  todos,
+  events,
+  tasksHidden,
+  date,
+  view,
+  onDate,
+  onView,
+  ...grid
+}: TodoCalendarProps) {
   const dated = useMemo(() => todos.filter(isDated), [todos])
   const days = useMemo(
     () => calendarDays(date, view).map((day) => dayContents(day, dated, events)),
@@ -40,4 +49,4 @@ export function TodoCalendar({ todos, events, tasksHidden, date, view, onDate, o
       )}
     </div>
   )
-}
+})

@@ -51,6 +51,6 @@ export function CalendarOptions({ calendar, onEdit, onAsk }: CalendarOptionsProp
 
 async function removeCalendar({ id, name }: Calendar): Promise<void> {
   const where = syncsAcrossDevices(useCalendars.getState().sync) ? 'here and on your other devices' : 'here'
-  const question = `Remove “${name}” from Pelliwick? Its events leave your calendar ${where}. The calendar itself isn’t changed.`
-  if (await confirmAction(question, 'Remove')) await unsubscribeCalendar(id)
+  const effect = `Its events leave your calendar ${where}. The calendar itself isn’t changed.`
+  if (await confirmAction(`Remove “${name}” from Pelliwick?`, 'Remove', effect)) await unsubscribeCalendar(id)
 }

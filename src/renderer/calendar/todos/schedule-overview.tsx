@@ -1,4 +1,5 @@
 import { CalendarClock, CircleAlert, CircleCheck, ListTodo, type LucideIcon, Sparkles, Sun } from 'lucide-react'
+import { memo } from 'react'
 import { Badge } from '../../kit/badge.tsx'
 import { INNER_FOCUS_RING } from '../../kit/styles.ts'
 import type { Todo } from '../../store/todo.ts'
@@ -37,7 +38,12 @@ interface ScheduleOverviewProps {
   readonly onChoose: (choice: TodoChoice) => void
 }
 
-export function ScheduleOverview({ todos, now, choice, onChoose }: ScheduleOverviewProps) {
+export const ScheduleOverview = memo(function ScheduleOverview({
+  todos,
+  now,
+  choice,
+  onChoose
+}: ScheduleOverviewProps) {
   const open = todos.filter(({ done }) => !done)
   const completed = todos.length - open.length
   const percent = todos.length === 0 ? 0 : Math.round((completed / todos.length) * 100)
@@ -80,7 +86,7 @@ export function ScheduleOverview({ todos, now, choice, onChoose }: ScheduleOverv
       </div>
     </aside>
   )
-}
+})
 
 interface OverviewRowProps extends RowLook {
   readonly count: number

@@ -46,7 +46,7 @@ export const TodoTable = memo(function TodoTable({
   if (sections.length === 0) return <EmptyTable {...(loading ? LOADING : filtered ? NO_MATCH : NOTHING)} />
   const first = new Set(sections.flatMap(({ todos }) => todos).slice(0, FIRST_ROWS))
   return (
-    <div className="relative overflow-x-auto px-2 pb-6">
+    <div className="relative overflow-x-auto pr-1 pb-6 pl-2">
       <table className="w-full min-w-[800px] table-fixed text-left text-sm">
         <thead className="text-muted text-xs">
           <tr className="*:px-3 *:py-2 *:font-medium">

@@ -34,7 +34,7 @@ export function LabelRow({ label }: { readonly label: SmartLabel }) {
           value={name}
           maxLength={AI_LABEL_LIMITS.name}
           onChange={({ target }) => edit({ name: target.value })}
-          className={`${inlineField} font-medium`}
+          className={`${inlineField} text-ellipsis font-medium`}
         />
         <textarea
           aria-label="Label description"
@@ -48,7 +48,7 @@ export function LabelRow({ label }: { readonly label: SmartLabel }) {
       <IconButton
         label={`Delete ${name}`}
         size="sm"
-        className="text-muted"
+        className="-mt-1 text-muted"
         onClick={() => void removeLabel(id).catch(toastError)}
       >
         <Trash2 size={16} />
