@@ -122,6 +122,14 @@ describe('subscriptions', () => {
     expect([calendars.list(), JSON.parse(file('secrets.json'))]).toEqual([[], {}])
   })
 
+  test('while the keyring is away, nobody is told to remove a calendar', async () => {
+    const { calendars, add, secrets } = device()
+    const id = await add('A')
+    vi.spyOn(secrets, 'get').mockReturnValue(null)
+    vi.spyOn(secrets, 'isEncryptionAvailable').mockReturnValue(false)
+    await expect(calendars.fetch(id)).rejects.toThrow(/keyring|Secure storage/)
+  })
+
   test('an address that was lost is reported, and giving it again mends the calendar', async () => {
     const { calendars, add, secrets } = device()
     const id = await add('A')

@@ -98,8 +98,9 @@ export class CalendarService {
   /** The calendar's feed as it is now; those who ask at once share one download. */
   readonly fetch = singleFlightByKey(async (id: string): Promise<CalendarFeed> => {
     const url = this.store.address(this.find(id).id)
-    if (url === null) throw new UserFacingError(LOST_ADDRESS_MESSAGE)
-    return this.download(url)
+    if (url !== null) return this.download(url)
+    this.store.assertAddressesReadable()
+    throw new UserFacingError(LOST_ADDRESS_MESSAGE)
   })
 
   private download(url: string): Promise<CalendarFeed> {

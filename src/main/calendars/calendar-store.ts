@@ -7,7 +7,7 @@ export interface CalendarSettings {
   readonly calendarSync: CalendarSyncState
 }
 
-export type Secrets = Pick<SecretStore, 'get' | 'set' | 'delete'>
+export type Secrets = Pick<SecretStore, 'get' | 'set' | 'delete' | 'assertEncryptionAvailable'>
 
 /**
  * The calendars in their file, and their addresses among the secrets. An address is stored before its
@@ -38,6 +38,11 @@ export class CalendarStore {
 
   address(id: string): string | null {
     return this.secrets.get(addressKey(id))
+  }
+
+  /** Refuses while the keyring is away: the addresses are then out of reach, not lost. */
+  assertAddressesReadable(): void {
+    this.secrets.assertEncryptionAvailable()
   }
 
   /** Null deletes it. */
