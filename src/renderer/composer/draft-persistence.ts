@@ -100,7 +100,9 @@ function queueWrite(write: Write, database: PelliwickDB): void {
   }
   const entry = { write }
   waiting = entry
-  written = written.then(() => {
+  written = written.then(async () => {
+    // The letter that was typed shows first: copying a draft with a long quote takes a third of a frame.
+    await scheduler.yield()
     if (waiting === entry) waiting = null
     return save(entry.write, database)
   })
