@@ -4,7 +4,7 @@ import { ProviderIcon } from '../kit/provider-icon.tsx'
 import { type ChooserKind, chooserLabel } from './add-account-step.ts'
 
 /** The part of a step that scrolls in a low window, while its main button stays in sight. */
-export const STEP_SCROLL_AREA = '-mx-7 -mt-1 flex min-h-0 flex-col overflow-y-auto px-7 py-1'
+export const STEP_SCROLL_AREA = '-mx-7 -mt-1 flex min-h-0 flex-col scroll-sheet py-1'
 
 interface BackButtonProps {
   readonly onBack: () => void

@@ -10,7 +10,7 @@ import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { DashboardPane } from '../dashboard/dashboard-pane.tsx'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { ErrorBoundary } from '../kit/error-boundary.tsx'
-import { PANE_LIMITS, RAIL_WIDTH, READER_MIN_WIDTH } from '../kit/pane-widths.ts'
+import { PANE_LIMITS, RAIL_WIDTH, READER_MIN_WIDTH, READER_PLACE } from '../kit/pane-widths.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { MailListPane } from '../mail-list/mail-list-pane.tsx'
 import { inboxRows } from '../mailbox/view-rows.ts'
@@ -88,8 +88,13 @@ function MiddlePane({ fill }: { readonly fill: boolean }) {
 /** A mail that can't be shown leaves the rest of the window working. */
 function SafeReader() {
   const mailId = useUi(({ selectedMailId }) => selectedMailId)
+  const failed = (retry: () => void) => (
+    <div style={READER_PLACE} className="flex-1">
+      <MailError onRetry={retry} />
+    </div>
+  )
   return (
-    <ErrorBoundary resetKey={mailId} fallback={(retry) => <MailError onRetry={retry} />}>
+    <ErrorBoundary resetKey={mailId} fallback={failed}>
       <ReaderPane />
     </ErrorBoundary>
   )

@@ -5,6 +5,7 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import { accountNameWithEmail } from '../../shared/mail-account.ts'
 import { providerLabel } from '../../shared/providers.ts'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
+import { NameLine } from '../kit/name-line.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { accountById, useApp } from '../state/app.ts'
 import type { ComposeDraft } from './compose-draft.ts'
@@ -86,7 +87,7 @@ function SenderChoice({ draft: { accountId }, editor }: ComposerFieldsProps) {
       replaceSignature(editor, signatures[accountId], signatures[chosen])
   }
   const account = accountById(accounts, accountId)
-  const text = <span className="truncate">{account && senderText(account)}</span>
+  const text = account && <Sender account={account} />
   if (accounts.length < 2) return text
   return (
     <MenuRoot>
@@ -111,6 +112,6 @@ function SenderChoice({ draft: { accountId }, editor }: ComposerFieldsProps) {
   )
 }
 
-function senderText({ displayName, email }: MailAccount): string {
-  return displayName === '' ? email : `${displayName} - ${email}`
+function Sender({ account: { displayName, email } }: { readonly account: MailAccount }) {
+  return <NameLine name={displayName} after={displayName === '' ? email : ` - ${email}`} />
 }

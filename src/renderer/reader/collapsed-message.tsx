@@ -1,5 +1,6 @@
 import { Avatar } from '../kit/avatar.tsx'
 import { formatReaderTime } from '../kit/formats.ts'
+import { NameLine } from '../kit/name-line.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { senderLine } from './sender-line.ts'
@@ -22,7 +23,7 @@ export function CollapsedMessage({ row, onExpand }: CollapsedMessageProps) {
       <Avatar address={row.from} size={40} />
       <span className="min-w-0 flex-1">
         <span className="flex items-baseline gap-3">
-          <span className={`min-w-0 flex-1 truncate ${seen ? 'font-medium' : 'font-bold'}`}>{senderLine(row)}</span>
+          <NameLine {...senderLine(row)} className={`flex-1 ${seen ? 'font-medium' : 'font-bold'}`} />
           <span className={`shrink-0 text-xs tabular-nums ${seen ? 'text-muted' : 'font-medium text-ink'}`}>
             {formatReaderTime(row.date)}
           </span>

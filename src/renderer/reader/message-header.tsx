@@ -6,6 +6,7 @@ import { shortenText } from '../../shared/text.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { formatReaderTime } from '../kit/formats.ts'
 import { IconButton } from '../kit/icon-button.tsx'
+import { NameLine } from '../kit/name-line.tsx'
 import { displayName, formatAddress } from '../kit/people.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { reply } from '../mail-actions/answer.ts'
@@ -26,7 +27,7 @@ interface MessageHeaderProps {
 
 /** Who wrote an open message, to whom and when, and what can be done with it. */
 export function MessageHeader({ message, account, onCollapse }: MessageHeaderProps) {
-  const sender = senderLine(message)
+  const sender = <NameLine {...senderLine(message)} />
   const address = formatAddress(message.from)
   const collapse = (event: MouseEvent<HTMLElement>) => {
     if (!isSelecting(event)) onCollapse?.()
@@ -46,12 +47,12 @@ export function MessageHeader({ message, account, onCollapse }: MessageHeaderPro
             aria-expanded
             title={address}
             onClick={collapse}
-            className={`block max-w-full cursor-pointer select-text truncate rounded-sm text-left font-semibold ${FOCUS_RING}`}
+            className={`block max-w-full cursor-pointer select-text rounded-sm text-left font-semibold ${FOCUS_RING}`}
           >
             {sender}
           </button>
         ) : (
-          <p title={address} className="w-fit max-w-full select-text truncate font-semibold">
+          <p title={address} className="w-fit max-w-full select-text font-semibold">
             {sender}
           </p>
         )}

@@ -71,6 +71,18 @@ test('a long conversation shows its ends; all of it opens and closes at once', a
   await expect.element(button('Show 2 older messages')).toBeVisible()
 })
 
+test('a name that fills the line leaves in sight where the mail comes from', async () => {
+  const from = { name: 'Your bank '.repeat(40), email: 'a@evil.example' }
+  await open([1, 2].map((uid) => mail(uid, { from, flags: READ })))
+  const origins = page.getByText('· Evil')
+  await expect.poll(() => origins.elements()).toHaveLength(2)
+  for (const origin of origins.elements()) {
+    expect(origin.scrollWidth).toBe(origin.clientWidth)
+    expect(origin.getBoundingClientRect().width).toBeGreaterThan(0)
+    expect(origin.getBoundingClientRect().right).toBeLessThan(900)
+  }
+})
+
 test('what arrives while one reads opens below, and nothing closes', async () => {
   await open([1, 2, 3].map((uid) => mail(uid, { flags: READ })))
   await page.getByText('Line 1').click()

@@ -11,11 +11,13 @@ test.each([
   ['Jane', 'Jane@Outlook.de', 'Jane'],
   ['Jane', 'jane@yahoo.co.jp', 'Jane'],
   ['The ACME team', 'team@news.acme.example', 'The ACME team'],
+  ['Your bank, department of accounts, evil', 'a@evil.example', 'Your bank, department of accounts, evil · Evil'],
   ['Root', 'root@localhost', 'Root'],
   ['Root', 'root', 'Root'],
   ['', '', 'Unknown sender']
 ])('%s <%s> is %s', (name, email, line) => {
-  expect(senderLine({ from: { name, email } })).toBe(line)
+  const sender = senderLine({ from: { name, email } })
+  expect(sender.name + sender.after).toBe(line)
 })
 
 test.each([

@@ -5,13 +5,15 @@ import { displayName } from '../kit/people.ts'
 const PROVIDERS = new Set(['gmail', 'outlook', 'hotmail', 'yahoo', 'icloud', 'qq', '163', 'me'])
 /** Under a country these are no names of their own, as in "co.uk". */
 const COUNTRY_SECTIONS = new Set('ac co com edu go gob gouv gov ne net or org'.split(' '))
+/** So many letters of a name are in sight in the narrowest reader. */
+const LETTERS_IN_SIGHT = 30
 
 /** Who wrote a mail, with the organisation that their address tells of. */
-export function senderLine({ from }: { readonly from: MailAddress }): string {
+export function senderLine({ from }: { readonly from: MailAddress }): { name: string; after: string } {
   const name = displayName(from).trim() || 'Unknown sender'
   const organization = organizationOf(from.email)
-  const known = organization === '' || name.toLowerCase().includes(organization.toLowerCase())
-  return known ? name : `${name} · ${organization}`
+  const named = name.slice(0, LETTERS_IN_SIGHT).toLowerCase().includes(organization.toLowerCase())
+  return { name, after: named ? '' : ` · ${organization}` }
 }
 
 function organizationOf(email: string): string {

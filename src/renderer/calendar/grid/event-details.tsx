@@ -23,7 +23,7 @@ export function EventDetails({ occurrence }: { readonly occurrence: CalendarOccu
       <h2 className="font-semibold text-base leading-snug">{title}</h2>
       <p className={factClass}>
         <Clock aria-hidden size={15} className={factIconClass} />
-        {occurrenceWhen(occurrence)}
+        <When occurrence={occurrence} />
       </p>
       {location && location !== meetingUrl && (
         <p className={factClass}>
@@ -47,6 +47,18 @@ export function EventDetails({ occurrence }: { readonly occurrence: CalendarOccu
         </p>
       )}
     </div>
+  )
+}
+
+/** Where the line is too short, the hours go to the next one together. */
+function When({ occurrence }: { readonly occurrence: CalendarOccurrence }) {
+  const [days, hours] = occurrenceWhen(occurrence).split(' · ')
+  return (
+    <span>
+      {days}
+      {hours && ' · '}
+      <span className="whitespace-nowrap">{hours}</span>
+    </span>
   )
 }
 
