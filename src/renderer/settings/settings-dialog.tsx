@@ -13,7 +13,7 @@ import {
   SlidersHorizontal,
   Tags
 } from 'lucide-react'
-import { type ComponentType, lazy, Suspense } from 'react'
+import { type ComponentType, lazy, Suspense, useDeferredValue } from 'react'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../kit/dialog.tsx'
 import { SettingsPage } from '../kit/settings-widgets.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
@@ -89,7 +89,6 @@ const PAGES: Readonly<Record<SettingsTab, ComponentType>> = {
 export function SettingsDialog() {
   const { open, tab } = useUi(({ settings }) => settings)
   const { openSettings, closeSettings } = useUi.getState()
-  const Page = PAGES[tab]
   return (
     <DialogRoot open={open} onOpenChange={(opened) => opened || closeSettings()}>
       <DialogSheet className="h-[min(85vh,820px)] w-[min(1110px,max(80vw,min(780px,100vw-16px)))] flex-row">
@@ -99,15 +98,25 @@ export function SettingsDialog() {
         </DialogDescription>
         <SettingsNav current={tab} onPick={(picked) => openSettings(picked)} />
         <div className="min-w-0 flex-1">
-          {/* The key builds each page afresh. */}
-          <SettingsPage key={tab} title={SETTINGS_PAGE_TITLES[tab]}>
-            <Suspense>
-              <Page />
-            </Suspense>
-          </SettingsPage>
+          <CurrentPage tab={tab} />
         </div>
       </DialogSheet>
     </DialogRoot>
+  )
+}
+
+/** The page before stays until this one is loaded: an empty place, once shown, is held for a third of a second. */
+function CurrentPage({ tab }: { readonly tab: SettingsTab }) {
+  const shown = useDeferredValue(tab)
+  const Page = PAGES[shown]
+  const title = SETTINGS_PAGE_TITLES[shown]
+  return (
+    <Suspense fallback={<SettingsPage title={title}>{null}</SettingsPage>}>
+      {/* The key builds each page afresh. */}
+      <SettingsPage key={shown} title={title}>
+        <Page />
+      </SettingsPage>
+    </Suspense>
   )
 }
 
