@@ -3,9 +3,10 @@ import type { KeyboardEvent } from 'react'
 import { canUseAi, hasAiAccess, wayToAi } from '../insights/ai-access.ts'
 import { FOCUS_RING, pillPrimary } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
-import { offerAi, sendMessage, stopAssistant } from './ask.ts'
+import { offerAi, stopAssistant } from './ask.ts'
 import { useAssistant } from './assistant-store.ts'
 import { AttachMailMenu } from './attach-mail-menu.tsx'
+import { sendInput } from './chats.ts'
 
 const BOX = 'flex rounded-[26px] border-[0.5px] border-line bg-surface p-2 shadow-soft'
 
@@ -21,13 +22,10 @@ function MessageBox() {
   const input = useAssistant(({ input }) => input)
   const running = useAssistant(({ run }) => run !== null)
   const { setInput } = useAssistant.getState()
-  const submit = () => {
-    if (sendMessage(input)) setInput('')
-  }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    submit()
+    void sendInput()
   }
   return (
     <div className={`${BOX} items-end gap-1.5 transition-colors has-[textarea:focus]:border-accent`}>
@@ -48,7 +46,7 @@ function MessageBox() {
         aria-label={running ? 'Stop' : 'Send'}
         title={running ? 'Stop' : 'Send (Enter)'}
         disabled={!running && input.trim() === ''}
-        onClick={running ? stopAssistant : submit}
+        onClick={running ? stopAssistant : sendInput}
         className={`grid size-9 shrink-0 place-items-center rounded-full bg-accent text-white transition-colors enabled:hover:bg-accent-hover disabled:opacity-40 ${FOCUS_RING}`}
       >
         {running ? <Square size={13} fill="currentColor" /> : <ArrowUp size={18} />}

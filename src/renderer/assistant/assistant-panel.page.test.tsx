@@ -1,18 +1,24 @@
+import { Dexie } from 'dexie'
 import { createRoot } from 'react-dom/client'
-import { expect, onTestFinished, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
 import type { AiAccount } from '../../bridge/ai.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
+import { db } from '../store/database.ts'
+import { putMessages } from '../store/messages.ts'
+import { makeMessage } from '../testing/make-message.ts'
 import { handleAssistantEvent, sendMessage, stopAssistant } from './ask.ts'
 import { AssistantPanel } from './assistant-panel.tsx'
 import { useAssistant } from './assistant-store.ts'
+import { attachMail, startChat } from './chats.ts'
 
 provideDemoBridge(createDemoBridge)
 
-test('the view follows an answer until the user scrolls up, and again from their next question', async () => {
+beforeEach(() => {
+  useAssistant.setState(useAssistant.getInitialState())
   vi.spyOn(getBridge().ai, 'startAssistant').mockResolvedValue()
   useApp.setState({ ai: { signedIn: true, quota: null } as AiAccount })
   const frame = document.body.appendChild(document.createElement('div'))
@@ -20,6 +26,11 @@ test('the view follows an answer until the user scrolls up, and again from their
   const root = createRoot(frame)
   onTestFinished(() => root.unmount())
   root.render(<AssistantPanel />)
+})
+afterEach(() => vi.restoreAllMocks())
+
+test('the view follows an answer until the user scrolls up, and again from their next question', async () => {
+  await expect.element(page.getByRole('log')).toBeVisible()
   const area = () => page.getByRole('log').element().parentElement as HTMLElement
   const distanceToEnd = () => area().scrollHeight - area().scrollTop - area().clientHeight
   const stream = async (lastWord: string) => {
@@ -42,4 +53,24 @@ test('the view follows an answer until the user scrolls up, and again from their
   await expect.poll(distanceToEnd).toBeLessThan(1)
   await page.getByRole('textbox').fill('A long\n'.repeat(6))
   await expect.poll(distanceToEnd).toBeLessThan(1)
+})
+
+test.each([
+  ['attached', attachMail],
+  ['taken into a new chat', startChat]
+])('a question waits for the mail that is just being %s, and goes once', async (_, choose) => {
+  const mail = makeMessage({ uid: 1 })
+  await putMessages(db, [mail])
+  const disk = Promise.withResolvers<undefined>()
+  vi.spyOn(db.insights, 'get').mockReturnValue(Dexie.Promise.resolve(disk.promise))
+  const chosen = choose(mail.id)
+  await page.getByRole('textbox').fill('Draft a reply')
+  await userEvent.keyboard('{Enter}{Enter}')
+  disk.resolve(undefined)
+  await chosen
+  await expect.element(page.getByRole('textbox')).toHaveValue('')
+  expect(useAssistant.getState()).toMatchObject({
+    pending: [],
+    chat: { turns: [{ text: 'Draft a reply', attachments: [{ mailId: mail.id }] }] }
+  })
 })

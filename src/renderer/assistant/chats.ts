@@ -5,13 +5,16 @@ import { type AssistantChat, type ChatMail, mentionsAccount } from '../store/ass
 import { db } from '../store/database.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { onRowsReplaced, type ReplacedRow, remapChat, remapChatMail } from '../store/remap-gmail-references.ts'
-import { handleAssistantEvent, stopAssistant } from './ask.ts'
+import { handleAssistantEvent, sendMessage, stopAssistant } from './ask.ts'
 import { newChat, useAssistant } from './assistant-store.ts'
 import { attachmentsOf } from './chat.ts'
 import { attachmentOf } from './chat-mail.ts'
 
 export const GONE_MESSAGE = 'This email is no longer in your mailbox.'
 const LIMIT_MESSAGE = `A conversation can include up to ${MAX_ASSISTANT_MAILS} emails. Start a new chat for more.`
+
+/** The chosen mails that are still being read, and so aren't pending yet. */
+const arriving = new Set<Promise<void>>()
 
 /** Keeps the shown chat up with its answers, and with its mail as Gmail files that anew. */
 export function listenForAssistantEvents(): () => void {
@@ -23,8 +26,8 @@ export function listenForAssistantEvents(): () => void {
 
 /** Shows an empty chat, with this mail ready to go with its first question. */
 export async function startChat(mailId: string | null): Promise<void> {
-  const mail = mailId === null ? undefined : await pendingFor(mailId)
-  show(newChat(), mail && [mail])
+  if (mailId === null) show(newChat())
+  else await withMail(mailId, (mail) => show(newChat(), mail && [mail]))
 }
 
 export async function openChat(chatId: string): Promise<void> {
@@ -45,15 +48,23 @@ export function leaveChatsOfAccount(accountId: string): void {
   if (mentionsAccount(chat, accountId) || pending.some((mail) => mail.accountId === accountId)) show(newChat())
 }
 
-export async function attachMail(mailId: string): Promise<void> {
-  const mail = await pendingFor(mailId)
-  const { chat, pending } = useAssistant.getState()
-  const attached = attachedIds(chat, pending)
-  if (attached.has(mailId)) return
-  const { pushToast } = useUi.getState()
-  if (attached.size >= MAX_ASSISTANT_MAILS) pushToast({ message: LIMIT_MESSAGE, tone: 'error' })
-  else if (!mail) pushToast({ message: GONE_MESSAGE, tone: 'error' })
-  else useAssistant.setState({ pending: [...pending, mail] })
+export function attachMail(mailId: string): Promise<void> {
+  return withMail(mailId, (mail) => {
+    const { chat, pending } = useAssistant.getState()
+    const attached = attachedIds(chat, pending)
+    if (attached.has(mailId)) return
+    const { pushToast } = useUi.getState()
+    if (attached.size >= MAX_ASSISTANT_MAILS) pushToast({ message: LIMIT_MESSAGE, tone: 'error' })
+    else if (!mail) pushToast({ message: GONE_MESSAGE, tone: 'error' })
+    else useAssistant.setState({ pending: [...pending, mail] })
+  })
+}
+
+/** Asks what stands in the message box, with every mail that was chosen before. */
+export async function sendInput(): Promise<void> {
+  if (arriving.size > 0) await Promise.allSettled(arriving)
+  const { input, setInput } = useAssistant.getState()
+  if (sendMessage(input)) setInput('')
 }
 
 export function removePending(mailId: string): void {
@@ -67,6 +78,12 @@ export function attachedIds(chat: AssistantChat, pending: readonly ChatMail[]): 
 function show(chat: AssistantChat, pending?: readonly ChatMail[]): void {
   stopAssistant()
   useAssistant.getState().showChat(chat, pending)
+}
+
+function withMail(mailId: string, take: (mail: ChatMail | undefined) => void): Promise<void> {
+  const taken = pendingFor(mailId).then(take)
+  arriving.add(taken)
+  return taken.finally(() => arriving.delete(taken))
 }
 
 async function pendingFor(mailId: string): Promise<ChatMail | undefined> {
