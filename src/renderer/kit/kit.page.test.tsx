@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -5,6 +6,7 @@ import './theme.css'
 import { ConfirmDialog, confirmAction } from './confirm.tsx'
 import { Dialog } from './dialog.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from './menu.tsx'
+import { PopoverClose, PopoverContent, PopoverRoot, PopoverTrigger } from './popover.tsx'
 import { ResizeHandle } from './resize-handle.tsx'
 import { SettingsRow } from './settings-widgets.tsx'
 import { Switch } from './switch.tsx'
@@ -103,4 +105,28 @@ test('a pane follows the pointer within its limits and is stored once', async ()
   element.focus()
   await userEvent.keyboard('{Home}')
   expect(onResize.mock.lastCall).toEqual(['list', 280])
+})
+
+test.each([
+  ['goes back to its button', false, 'Open'],
+  ['stays where the user has put it meanwhile', true, 'Next']
+])('after a floating panel the keyboard %s', async (_, movesOn, place) => {
+  const closed = Promise.withResolvers<Event>()
+  root.render(
+    <PopoverRoot>
+      <PopoverTrigger>Open</PopoverTrigger>
+      <PopoverContent onCloseAutoFocus={closed.resolve}>
+        <PopoverClose>Done</PopoverClose>
+      </PopoverContent>
+      <button type="button">Next</button>
+    </PopoverRoot>
+  )
+  await page.getByText('Open').click()
+  await expect.element(page.getByText('Done')).toHaveFocus()
+  const next = page.getByText('Next').element() as HTMLElement
+  const done = page.getByText('Done').element() as HTMLElement
+  flushSync(() => done.click())
+  if (movesOn) next.focus()
+  await closed.promise
+  expect(document.activeElement?.textContent).toBe(place)
 })

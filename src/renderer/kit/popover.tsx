@@ -1,5 +1,6 @@
 import { Popover } from 'radix-ui'
 import type { ComponentProps } from 'react'
+import { isFocusLost } from './focus-lost.ts'
 import { menuPanel } from './menu-styles.ts'
 
 export const PopoverRoot = Popover.Root
@@ -8,7 +9,7 @@ export const PopoverAnchor = Popover.Anchor
 export const PopoverClose = Popover.Close
 
 /** A floating panel for more than a menu holds. */
-export function PopoverContent({ className = '', ...props }: ComponentProps<typeof Popover.Content>) {
+export function PopoverContent({ className = '', onCloseAutoFocus, ...props }: ComponentProps<typeof Popover.Content>) {
   return (
     <Popover.Portal>
       <Popover.Content
@@ -17,6 +18,11 @@ export function PopoverContent({ className = '', ...props }: ComponentProps<type
         {...props}
         data-popover
         className={`${menuPanel} ${className}`}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event)
+          // This comes a task after the panel has gone. On a busy page the user is typing elsewhere by then.
+          if (!isFocusLost(document.body)) event.preventDefault()
+        }}
         onFocusOutside={(event) => {
           // Tab leads into the toolbar for text that is selected here.
           if (event.target instanceof Element && event.target.closest('[data-selection-ui]')) event.preventDefault()
