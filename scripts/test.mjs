@@ -9,6 +9,7 @@ import { root } from './step.mjs'
 
 const WORLDS = ['src/shared', 'src/bridge', 'src/main', 'src/renderer', 'host', '.']
 const SLOWEST = 10
+const FAILURE_LINES = 4
 
 const filters = process.argv.slice(2).filter((each) => each !== '--electron')
 
@@ -66,9 +67,16 @@ console.log('\nSlowest:')
 for (const { duration, fullName } of slowest)
   console.log(`${((duration ?? 0) / 1000).toFixed(2).padStart(7)} s  ${fullName}`)
 
-const failedTests = results.filter(({ status }) => status === 'failed').length
+// Once more at the end, where a log that is cut short still has them.
+const failedTests = results.filter(({ status }) => status === 'failed')
+if (failedTests.length > 0) console.log('\nFailed:')
+for (const { fullName, failureMessages } of failedTests)
+  console.log(
+    `  ${fullName}\n${failureMessages.join('\n').split('\n', FAILURE_LINES).join('\n').replace(/^/gm, '    ')}`
+  )
+
 // A file that breaks before its first test fails the run without a failed test.
-const failed = checks.filter((passed) => !passed).length + (passes ? 0 : Math.max(1, failedTests))
+const failed = checks.filter((passed) => !passed).length + (passes ? 0 : Math.max(1, failedTests.length))
 console.log(`\n${results.filter(({ status }) => status === 'passed').length} passed, ${failed} failed`)
 process.exit(failed === 0 ? 0 : 1)
 
