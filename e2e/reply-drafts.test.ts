@@ -1,11 +1,12 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest'
 import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, type ServiceUser, startAiService } from './servers/ai-service.ts'
 import { deliver } from './servers/dovecot.ts'
 import { refusal } from './servers/model.ts'
+import { type Relay, startRelay } from './servers/relay.ts'
 import { type Smtp, startSmtp } from './servers/smtp.ts'
 
 // One user with two computers. Each test goes on where the one before has ended.
@@ -16,6 +17,8 @@ const PATIENTLY = { timeout: 30_000 }
 
 let desk: Launched
 let laptop: Launched
+/** Between the laptop and its mailbox. */
+let laptopLine: Relay
 let smtp: Smtp
 let service: AiServiceServer
 let user: ServiceUser
@@ -34,16 +37,18 @@ beforeAll(async () => {
       asks ? { reply: 'needed', reason: 'Ann waits.', draft: 'Hi Ann,\n\nAt [time].' } : { reply: 'none' }
     )
   }
-  ;[desk, laptop] = await Promise.all([install(), install()])
+  laptopLine = await startRelay(dovecot.imapsPort)
+  ;[desk, laptop] = await Promise.all([install(dovecot.imapsPort), install(laptopLine.port)])
 }, 120_000)
 afterAll(async () => {
   await Promise.all([desk.close(), laptop.close()])
+  laptopLine.stop()
   await Promise.all([smtp.stop(), service.stop()])
 })
 
-async function install(): Promise<Launched> {
+async function install(imapPort: number): Promise<Launched> {
   const program = await launch({ env: service.env })
-  await addMailbox(program.page, { email: ME, displayName: 'Mara', dovecot, smtp })
+  await addMailbox(program.page, { email: ME, displayName: 'Mara', dovecot, smtp, imapPort })
   await program.page.evaluate((input) => pelliwick?.ai.signIn(input), { email: ME, password: SERVICE_PASSWORD })
   await program.page.reload()
   // Shown once the preferences are loaded, which would close a sidebar that was opened before.
@@ -101,11 +106,24 @@ test('a new question gets a draft on both computers, a receipt gets none', async
 })
 
 test('it is sent once as it was typed, in its thread, even if the other computer hasn’t heard of it', async () => {
+  // The laptop could hear of it from the mail's answered mark, and from any sync of its own.
+  laptopLine.close()
+  const news = Promise.withResolvers<void>()
+  service.sync.intercept = async (answer) => {
+    if (synced().includes('"deleted":true')) await news.promise
+    return answer
+  }
+  onTestFinished(() => {
+    news.resolve()
+    laptopLine.open()
+  })
+
   await sendAs('Lunch?', 'At noon.')
   await shown('Reply sent to Ann')
   await expect.poll(synced, PATIENTLY).toContain('"deleted":true')
   await card('Lunch?', laptop).getByRole('textbox').fill('At one.')
   await card('Lunch?', laptop).getByRole('button', { name: 'Send', exact: true }).click()
+  news.resolve()
   await shown('This reply has been sent or discarded on another device.', laptop)
   for (const program of [desk, laptop]) await shown('No replies waiting', program)
 
