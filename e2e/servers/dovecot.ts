@@ -8,6 +8,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync
 } from 'node:fs'
@@ -125,8 +126,11 @@ export function deliver(
   const name = `${Date.now()}.M${process.pid}P${String(deliveries).padStart(6, '0')}.localhost`
   // A message in "cur" has been seen by some client, which is where flags can stand.
   const path = join(maildir, flags ? 'cur' : 'new', flags ? `${name}:2,${flags}` : name)
-  writeFileSync(path, message)
-  own(path)
+  // A server that looks just now must not find half of it.
+  const unfinished = join(maildir, 'tmp', name)
+  writeFileSync(unfinished, message)
+  own(unfinished)
+  renameSync(unfinished, path)
 }
 
 let deliveries = 0
