@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
-import { type AiProvider, startAiProvider } from './servers/ai-provider.ts'
+import { type AiProvider, refusalOfKey, startAiProvider } from './servers/ai-provider.ts'
 import { type AiServiceServer, SERVICE_PASSWORD, startAiService } from './servers/ai-service.ts'
 import { deliver } from './servers/dovecot.ts'
 import { digestAnswer, refusal } from './servers/model.ts'
@@ -90,8 +90,14 @@ test('an own key summarizes what waited and what comes, two at a time and the us
 
 test('a key that is refused gives one notice, and stands in no log and no file', async () => {
   const { page, desktop } = program
-  provider.validKeys.clear()
+  const { model, key } = provider
+  // The first refusal makes the queue rest, so only a request that is out by then gets another.
+  const gate = Promise.withResolvers<void>()
+  model.answer = () => gate.promise.then(() => refusalOfKey(key.apiKey))
+  model.calls.length = 0
   await receive('Five', 'Six', 'Seven')
+  await expect.poll(() => model.calls.length, PATIENTLY).toBe(2)
+  gate.resolve()
   await shown('did not accept your API key')
   await expect.poll(desktop.log, PATIENTLY).toMatch(/provided: \[key].*provided: \[key]/s)
   expect(await page.getByText('did not accept your API key').count()).toBeLessThan(2)
@@ -99,7 +105,7 @@ test('a key that is refused gives one notice, and stands in no log and no file',
   const files = readdirSync(desktop.userData).filter((name) => name.includes('.json'))
   const kept = files.map((name) => readFileSync(join(desktop.userData, name), 'utf8'))
   expect(files).toContain('secrets.json')
-  expect([desktop.log(), ...kept].join()).not.toContain(provider.key.apiKey)
+  expect([desktop.log(), ...kept].join()).not.toContain(key.apiKey)
 })
 
 test('the service takes over, and says when an answer is broken, or the quota or the session has ended', async () => {
@@ -138,7 +144,7 @@ test('the service takes over, and says when an answer is broken, or the quota or
 
 test('a provider that can’t be reached gives one notice for all mails', async () => {
   const { page, desktop } = program
-  provider.validKeys.add(provider.key.apiKey)
+  provider.model.answer = () => digestAnswer()
   await page.evaluate((key) => pelliwick?.ai.setOwnKey(key), provider.key)
   await provider.stop()
   await receive('Nine', 'Ten', 'Eleven')

@@ -10,7 +10,12 @@ export interface AiProvider extends JsonApi {
   readonly validKeys: Set<string>
 }
 
-/** A provider for a user's own key. Like real ones, it quotes a key that it refuses. */
+/** Like real providers, it quotes the key. */
+export function refusalOfKey(key: string): Response {
+  return refusal(401, { code: 'invalid_api_key', message: `Incorrect API key provided: ${key}` })
+}
+
+/** A provider for a user's own key. */
 export async function startAiProvider(): Promise<AiProvider> {
   const api = await startJsonApi()
   const model = new Model()
@@ -22,9 +27,7 @@ export async function startAiProvider(): Promise<AiProvider> {
   } as const
   const validKeys = new Set<string>([key.apiKey])
   api.route('POST /v1/chat/completions', ({ token, body, signal }) =>
-    validKeys.has(token)
-      ? model.serve(body, signal)
-      : refusal(401, { code: 'invalid_api_key', message: `Incorrect API key provided: ${token}` })
+    validKeys.has(token) ? model.serve(body, signal) : refusalOfKey(token)
   )
   return { ...api, key, model, validKeys }
 }
