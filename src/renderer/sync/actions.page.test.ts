@@ -135,6 +135,13 @@ test('an archived conversation can be brought back, and goes once nobody does', 
 
 test('a page that ends during a move leaves it to the next, which repeats nothing', async () => {
   const [held, sent] = await receive('Held', 'Sent', 'Other')
+  // On a busy machine a notice has gone again before the end.
+  const told = new Set<unknown>()
+  onTestFinished(
+    useUi.subscribe(({ toasts }) => {
+      for (const { id } of toasts) told.add(id)
+    })
+  )
   // The first page ends while one move waits for an undo and the other has just reached the server.
   vi.spyOn(bridge.mail, 'move').mockReturnValue(new Promise(() => {}))
   await moveMessages([held], 'trash', { undoable: true })
@@ -150,7 +157,7 @@ test('a page that ends during a move leaves it to the next, which repeats nothin
   expect(await subjects()).toEqual(['Other'])
   expect(await onServer()).toEqual(['Other'])
   expect(await onServer('Trash')).toEqual(['Sent', 'Held'])
-  expect(toasts()).toHaveLength(1)
+  expect(told.size).toBe(1)
 })
 
 test('mail that is read offline stays read without a word, and its server hears of it after the next sync', async () => {
