@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
-import type { SmartLabel } from '../src/bridge/ai.ts'
 import type { StoredInsight } from '../src/renderer/store/insight-row.ts'
 import type { MessageRow } from '../src/renderer/store/message-row.ts'
+import type { SmartLabel } from '../src/shared/insight.ts'
 
 /**
  * Writes summaries of the inbox's newest mails straight into the page's database; they show from its next start on.

@@ -1,4 +1,4 @@
-import type { AiPaidPlan } from '../../src/bridge/ai.ts'
+import type { AiPaidPlan } from '../../src/bridge/ai-account.ts'
 import type { AiServiceServer, ServiceUser } from './ai-service.ts'
 import { refusal } from './model.ts'
 

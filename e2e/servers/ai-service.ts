@@ -1,4 +1,4 @@
-import type { AiPlan } from '../../src/bridge/ai.ts'
+import type { AiPlan } from '../../src/bridge/ai-account.ts'
 import { type AccountSync, serveAccountSync } from './account-sync.ts'
 import { type ApiHandler, type ApiRequest, type JsonApi, startJsonApi } from './json-api.ts'
 import { Model, refusal } from './model.ts'

@@ -1,5 +1,5 @@
 import { groupConversations } from '../../src/renderer/mailbox/conversations.ts'
-import { INBOX } from '../../src/renderer/store/mail-keys.ts'
+import { INBOX } from '../../src/renderer/store/mail-identity.ts'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
 import { groupRows } from '../../src/renderer/testing/group-rows.ts'
 import { waitFor } from '../desktop.ts'

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
-import type { SmartLabel } from '../../src/bridge/ai.ts'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
 import type { ReplyDraft } from '../../src/renderer/store/reply-draft.ts'
+import type { SmartLabel } from '../../src/shared/insight.ts'
 
 export interface StoredMail {
   readonly rows: readonly MessageRow[]

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core'
-import { INBOX } from '../../src/renderer/store/mail-keys.ts'
+import { INBOX } from '../../src/renderer/store/mail-identity.ts'
 import { waitFor } from '../desktop.ts'
 import { itemAt } from './random.ts'
 import type { Step, UserDeed } from './turns.ts'

@@ -1,6 +1,7 @@
 import type { AccountRequests } from './accounts.ts'
 import type { AgentPushes, AgentRequests } from './agents.ts'
 import type { AiPushes, AiRequests } from './ai.ts'
+import type { AiAccountPushes, AiAccountRequests } from './ai-account.ts'
 import type { CalendarPushes, CalendarRequests } from './calendars.ts'
 import type { MailPushes, MailRequests } from './mail.ts'
 import type { AccountSyncRequests } from './sync.ts'
@@ -10,6 +11,7 @@ import type { SystemPushes, SystemRequests } from './system.ts'
 export interface Requests
   extends AccountRequests,
     MailRequests,
+    AiAccountRequests,
     AiRequests,
     CalendarRequests,
     AccountSyncRequests,
@@ -17,7 +19,7 @@ export interface Requests
     SystemRequests {}
 
 /** Everything the main process tells the page unasked, by channel. */
-export interface Pushes extends MailPushes, AiPushes, CalendarPushes, AgentPushes, SystemPushes {}
+export interface Pushes extends MailPushes, AiAccountPushes, AiPushes, CalendarPushes, AgentPushes, SystemPushes {}
 
 export type RequestChannel = keyof Requests
 export type PushChannel = keyof Pushes

@@ -5,15 +5,15 @@ import { ACCOUNT_PAYLOADS } from './account/account-payloads.ts'
 import type { AiService } from './ai-service.ts'
 import { eventsTo, register } from './register-request.ts'
 import { assist } from './tasks/assistant.ts'
-import { serviceDigest } from './tasks/digest.ts'
-import { serviceDiscoverLabels } from './tasks/discover-labels.ts'
+import { digestMail } from './tasks/digest.ts'
+import { discoverLabels } from './tasks/discover-labels.ts'
 import { writeDraft } from './tasks/draft.ts'
-import { serviceEditText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
-import { EXPLAIN_SIGN_IN_MESSAGE, serviceExplain } from './tasks/explain.ts'
+import { editText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
+import { EXPLAIN_SIGN_IN_MESSAGE, explainText } from './tasks/explain.ts'
 import { heuristicDigest } from './tasks/offline-digest.ts'
 import { draftReply } from './tasks/reply.ts'
 import { TASK_PAYLOADS } from './tasks/task-payloads.ts'
-import { serviceTranslate, TRANSLATE_SIGN_IN_MESSAGE } from './tasks/translate.ts'
+import { TRANSLATE_SIGN_IN_MESSAGE, translateText } from './tasks/translate.ts'
 
 export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
   register(ipc, IPC.aiGetAccount, NO_ARGUMENTS, () => ai.getAccount())
@@ -23,24 +23,22 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
   register(ipc, IPC.aiDigest, TASK_PAYLOADS.digest, ([request]) =>
     ai.inBackground(
       request,
-      (client) => serviceDigest(client, request),
+      (client) => digestMail(client, request),
       () => heuristicDigest(request)
     )
   )
   register(ipc, IPC.aiDiscoverLabels, TASK_PAYLOADS.discoverLabels, ([request]) =>
-    ai.askedByUser('Sign in to Pelliwick AI to organize your mailbox.', (client) =>
-      serviceDiscoverLabels(client, request)
-    )
+    ai.askedByUser('Sign in to Pelliwick AI to organize your mailbox.', (client) => discoverLabels(client, request))
   )
   register(ipc, IPC.aiDraftReply, TASK_PAYLOADS.draftReply, ([request]) => draftReply(ai, request))
   register(ipc, IPC.aiTranslate, TASK_PAYLOADS.translate, ([request]) =>
-    ai.askedByUser(TRANSLATE_SIGN_IN_MESSAGE, (client) => serviceTranslate(client, request))
+    ai.askedByUser(TRANSLATE_SIGN_IN_MESSAGE, (client) => translateText(client, request))
   )
   register(ipc, IPC.aiExplain, TASK_PAYLOADS.explain, ([request]) =>
-    ai.askedByUser(EXPLAIN_SIGN_IN_MESSAGE, (client) => serviceExplain(client, request))
+    ai.askedByUser(EXPLAIN_SIGN_IN_MESSAGE, (client) => explainText(client, request))
   )
   register(ipc, IPC.aiEditText, TASK_PAYLOADS.editText, ([request]) =>
-    ai.askedByUser(WRITING_SIGN_IN_MESSAGE, (client) => serviceEditText(client, request))
+    ai.askedByUser(WRITING_SIGN_IN_MESSAGE, (client) => editText(client, request))
   )
   register(ipc, IPC.aiStartDraft, TASK_PAYLOADS.startDraft, ([request], page) => {
     const emit = eventsTo(page, IPC.aiDraftEvent, () => ai.drafts.cancel(request.requestId))

@@ -1,5 +1,5 @@
-import type { AiAccount, OwnKeyInput } from '../../bridge/ai.ts'
-import type { OwnKeyConfig } from '../../shared/own-key.ts'
+import type { AiAccount } from '../../bridge/ai-account.ts'
+import type { OwnKeyConfig, OwnKeyInput } from '../../shared/own-key.ts'
 import type { SecretStore } from '../storage/secret-store.ts'
 import { type AccountClient, createAccountClient } from './account/account-client.ts'
 import { type AiSession, type ServiceSession, sessionStore } from './account/session-store.ts'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { OwnKeyInfo } from '../../bridge/ai.ts'
+import type { OwnKeyInfo } from '../../bridge/ai-account.ts'
 import {
   AI_KEY_PROVIDERS,
   API_KEY_PATTERN,

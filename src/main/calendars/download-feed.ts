@@ -11,7 +11,7 @@ import {
   TIMEOUT_MESSAGE,
   TOO_LARGE_MESSAGE,
   UNREACHABLE_MESSAGE
-} from './download-messages.ts'
+} from './feed-failures.ts'
 import type { FeedAnswer, FeedRequest } from './feed-request.ts'
 import { loggableError } from './loggable-error.ts'
 

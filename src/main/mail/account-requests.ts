@@ -7,7 +7,7 @@ import type { VerifySignIn } from '../accounts/account-service.ts'
 import type { MailCredential } from '../accounts/credentials.ts'
 import { CHECKED_BY_SERVICE, NO_ARGUMENTS, oneArgument } from '../requests/arguments.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
-import { usesGmailApi } from './choose-transport.ts'
+import { chooseGmailApi } from './choose-transport.ts'
 import type { MailServices } from './mail-services.ts'
 import { register } from './register-request.ts'
 import { accountIdSchema, oauthConnectSchema } from './request-schemas.ts'
@@ -66,7 +66,7 @@ async function verifyCredentials(
   account: MailAccount,
   credential: MailCredential
 ): Promise<void> {
-  if (usesGmailApi(account)) return services.gmail.verify(account, credential)
+  if (chooseGmailApi(account)) return services.gmail.verify(account, credential)
   const results = await Promise.allSettled([
     services.imap.verify(account, credential),
     services.smtp.verify(account, credential)

@@ -5,7 +5,7 @@ import { usesOAuth } from '../accounts/account-record.ts'
 import { RECONNECT_GMAIL_MESSAGE } from '../accounts/account-service.ts'
 
 /** Whether the account's mail goes through the Gmail API in place of IMAP and SMTP. */
-export function usesGmailApi(account: MailAccount): boolean {
+export function chooseGmailApi(account: MailAccount): boolean {
   const gmailApi = account.mailTransport === 'gmail-api'
   if (account.provider === 'gmail' && usesOAuth(account)) {
     if (!gmailApi) throw new UserFacingError(RECONNECT_GMAIL_MESSAGE)
@@ -20,7 +20,7 @@ export function assertMessageReference(
   account: MailAccount,
   { uid, uidValidity, gmailMessageId }: MessageReference
 ): void {
-  if (!usesGmailApi(account)) {
+  if (!chooseGmailApi(account)) {
     if (gmailMessageId === undefined && uid >= 1) return
     throw new UserFacingError('This message has an invalid IMAP reference. Sync the account and try again.')
   }

@@ -3,7 +3,7 @@ import { IPC } from '../../bridge/channels.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { byForm } from '../requests/arguments.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
-import { usesGmailApi } from './choose-transport.ts'
+import { chooseGmailApi } from './choose-transport.ts'
 import { type MailServices, transportOf } from './mail-services.ts'
 import { register } from './register-request.ts'
 import {
@@ -49,7 +49,7 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
   })
 
   register(ipc, IPC.mailSync, z.tuple([syncRequestSchema]), ([request]) => {
-    if (usesGmailApi(accounts.get(request.accountId))) return gmail.sync(request)
+    if (chooseGmailApi(accounts.get(request.accountId))) return gmail.sync(request)
     // Absent is not empty: an empty list, too, was written for the other transport.
     if (request.gmailHistoryId !== undefined || request.reconcileGmailMessageIds !== undefined) {
       throw new UserFacingError('This account needs an IMAP sync cursor.')
@@ -59,7 +59,7 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
 
   register(ipc, IPC.mailFetchOlder, z.tuple([fetchOlderRequestSchema]), ([request]) => {
     const { accountId, folder, uidValidity, beforeUid, gmailPageToken } = request
-    if (!usesGmailApi(accounts.get(accountId))) {
+    if (!chooseGmailApi(accounts.get(accountId))) {
       if (gmailPageToken === undefined && beforeUid >= 1) return imap.fetchOlder(request)
       throw new UserFacingError('This account needs an IMAP history cursor.')
     }
@@ -69,25 +69,26 @@ export function registerFolderRequests(ipc: TrustedIpc, services: MailServices):
 
   register(ipc, IPC.mailSetFlags, flagsSchema, ([accountId, folder, messages, change, uidValidity]) => {
     if (!('gmailMessageIds' in messages)) {
-      if (!usesGmailApi(accounts.get(accountId))) return imap.setFlags(accountId, folder, messages, change, uidValidity)
+      if (!chooseGmailApi(accounts.get(accountId)))
+        return imap.setFlags(accountId, folder, messages, change, uidValidity)
       throw new UserFacingError(
         'Gmail flag changes need the server message identifiers. Sync the account and try again.'
       )
     }
-    if (!usesGmailApi(accounts.get(accountId))) throw new UserFacingError(NEEDS_UIDS_MESSAGE)
+    if (!chooseGmailApi(accounts.get(accountId))) throw new UserFacingError(NEEDS_UIDS_MESSAGE)
     return gmail.setFlags(accountId, folder, messages.gmailMessageIds, change)
   })
 
   register(ipc, IPC.mailMarkAnswered, z.tuple([accountIdSchema, messageIdSchema]), async ([accountId, messageId]) => {
     // Gmail keeps no such flag.
-    if (usesGmailApi(accounts.get(accountId))) return
+    if (chooseGmailApi(accounts.get(accountId))) return
     const found = await imap.findMessage(accountId, messageId)
     if (found) await imap.setFlags(accountId, found.folder, [found.uid], { answered: true }, found.uidValidity)
   })
 
   register(ipc, IPC.mailMove, z.tuple([moveRequestSchema]), ([request]) => {
     const { accountId, uids, gmailMessageIds } = request
-    if (!usesGmailApi(accounts.get(accountId))) {
+    if (!chooseGmailApi(accounts.get(accountId))) {
       if (gmailMessageIds === undefined) return imap.move(request)
       throw new UserFacingError(NEEDS_UIDS_MESSAGE)
     }

@@ -3,7 +3,7 @@ import { AccountService, type AccountsStore } from '../accounts/account-service.
 import type { OpenExternal } from '../accounts/oauth/browser-sign-in.ts'
 import { OAuthService } from '../accounts/oauth/oauth-service.ts'
 import type { SecretStore } from '../storage/secret-store.ts'
-import { usesGmailApi } from './choose-transport.ts'
+import { chooseGmailApi } from './choose-transport.ts'
 import { GmailApiService } from './gmail/gmail-api-service.ts'
 import { ImapService } from './imap/imap-service.ts'
 import type { AttachmentActions, MailTransport } from './mail-transport.ts'
@@ -66,5 +66,5 @@ export async function shutdownMailServices({ oauth, imap, gmail }: MailServices)
 
 /** The way to the account's mail. */
 export function transportOf(services: MailServices, account: MailAccount): MailTransport {
-  return usesGmailApi(account) ? services.gmail : services.imap
+  return chooseGmailApi(account) ? services.gmail : services.imap
 }

@@ -1,6 +1,6 @@
 import { ArrowUpRight } from 'lucide-react'
 import { linkButton } from '../kit/styles.ts'
-import { openLink } from '../state/website.ts'
+import { openInBrowser } from '../state/website.ts'
 import { AdvancedScene, ConsentScene, CopyScene, CreateScene, TwoStepScene, WarningScene } from './google-scenes.tsx'
 import { GOOGLE_ACCOUNT_SITE } from './google-site.ts'
 import { SetupGuide, type SetupStep } from './setup-guide.tsx'
@@ -87,7 +87,7 @@ function GoogleLink({ path, page }: { readonly path: string; readonly page: stri
       type="button"
       aria-label={`Open ${page}`}
       className={`${linkButton} text-sm`}
-      onClick={() => openLink(`https://${GOOGLE_ACCOUNT_SITE}${path}`)}
+      onClick={() => openInBrowser(`https://${GOOGLE_ACCOUNT_SITE}${path}`)}
     >
       Open
       <ArrowUpRight aria-hidden size={14} />

@@ -12,7 +12,7 @@ import { ErrorNote } from '../kit/error-note.tsx'
 import { fieldClass, linkButton, primaryButton, quietButton } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { useRequest } from '../state/use-request.ts'
-import { openLink } from '../state/website.ts'
+import { openInBrowser } from '../state/website.ts'
 import { GOOGLE_APP_PASSWORD_REASON, GoogleAppPasswordGuide } from './google-guides.tsx'
 import { type AccountFields, buildInput } from './new-account.ts'
 import { PasswordField } from './password-field.tsx'
@@ -167,7 +167,7 @@ function PasswordHint({ id, provider }: { readonly id: string; readonly provider
   return (
     <p id={id} className="px-1 text-muted text-sm">
       {passwordHint}{' '}
-      <button type="button" className={linkButton} onClick={() => openLink(passwordHelpUrl)}>
+      <button type="button" className={linkButton} onClick={() => openInBrowser(passwordHelpUrl)}>
         Open {label} settings
         <ExternalLink aria-hidden size={13} />
       </button>

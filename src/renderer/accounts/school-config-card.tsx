@@ -2,7 +2,7 @@ import { ChevronDown, ExternalLink } from 'lucide-react'
 import type { Endpoint } from '../../shared/providers.ts'
 import type { SchoolMailConfig } from '../../shared/school-mail-config.ts'
 import { linkButton } from '../kit/styles.ts'
-import { openLink } from '../state/website.ts'
+import { openInBrowser } from '../state/website.ts'
 
 interface SchoolConfigCardProps {
   readonly config: SchoolMailConfig
@@ -24,7 +24,7 @@ export function SchoolConfigCard({ config, login, open, onToggle }: SchoolConfig
       <p className="font-semibold">{config.label}</p>
       {config.notes && <p className="select-text text-ink-secondary text-sm">{config.notes}</p>}
       <p className="flex flex-wrap items-center gap-x-4 gap-y-1 text-muted text-sm">
-        <button type="button" className={linkButton} onClick={() => openLink(config.sourceUrl)}>
+        <button type="button" className={linkButton} onClick={() => openInBrowser(config.sourceUrl)}>
           View settings source
           <ExternalLink aria-hidden size={13} />
         </button>

@@ -1,4 +1,4 @@
-import type { Credentials } from '../../bridge/ai.ts'
+import type { Credentials } from '../../bridge/ai-account.ts'
 
 // Each check answers what is wrong, or null.
 

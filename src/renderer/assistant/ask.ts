@@ -1,5 +1,6 @@
-import type { AssistantEvent, AssistantRequest, ToolCall } from '../../bridge/ai.ts'
+import type { AssistantEvent, AssistantRequest } from '../../bridge/ai.ts'
 import { MAX_ASSISTANT_MESSAGE_CHARS } from '../../shared/ai-limits.ts'
+import type { ToolCall } from '../../shared/tool-call.ts'
 import { isWithinLimits, UNREADABLE_CALL } from '../../shared/tool-call.ts'
 import { aiSettingsTab, canUseAi, hasAiAccess } from '../insights/ai-access.ts'
 import { handleAiQuotaError, openQuotaSubscriptionPrompt } from '../insights/ai-quota.ts'
@@ -20,7 +21,7 @@ import { toRequestTurns } from './request-turns.ts'
 const MAX_TOOL_CALLS = 4
 
 /** Asks a question with the pending mails. Answers whether it went out. */
-export function sendMessage(input: string): boolean {
+export function askQuestion(input: string): boolean {
   const text = input.trim()
   const { chat, pending, run, commit } = useAssistant.getState()
   if (text === '' || run) return false

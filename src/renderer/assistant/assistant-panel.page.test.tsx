@@ -3,14 +3,14 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
-import type { AiAccount } from '../../bridge/ai.ts'
+import type { AiAccount } from '../../bridge/ai-account.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
 import { makeMessage } from '../testing/make-message.ts'
-import { handleAssistantEvent, sendMessage, stopAssistant } from './ask.ts'
+import { askQuestion, handleAssistantEvent, stopAssistant } from './ask.ts'
 import { AssistantPanel } from './assistant-panel.tsx'
 import { useAssistant } from './assistant-store.ts'
 import { attachMail, startChat } from './chats.ts'
@@ -39,7 +39,7 @@ test('the view follows an answer until the user scrolls up, and again from their
     await expect.element(page.getByText(lastWord)).toBeInTheDocument()
   }
 
-  sendMessage('Well?')
+  askQuestion('Well?')
   await stream('First')
   expect(distanceToEnd()).toBeLessThan(1)
 
@@ -49,7 +49,7 @@ test('the view follows an answer until the user scrolls up, and again from their
   expect(area().scrollTop).toBe(100)
 
   stopAssistant()
-  sendMessage('And?')
+  askQuestion('And?')
   await expect.poll(distanceToEnd).toBeLessThan(1)
   await page.getByRole('textbox').fill('A long\n'.repeat(6))
   await expect.poll(distanceToEnd).toBeLessThan(1)

@@ -9,7 +9,7 @@ import { useApp } from '../state/app.ts'
 import { useNow } from '../state/clock.ts'
 import type { ChatTurn } from '../store/assistant-chat.ts'
 import { AssistantMessage, RunStatus } from './answer.tsx'
-import { retryAssistant, sendMessage } from './ask.ts'
+import { askQuestion, retryAssistant } from './ask.ts'
 import { useAssistant } from './assistant-store.ts'
 import { ChatMailCard } from './chat-mail-card.tsx'
 import { removePending } from './chats.ts'
@@ -114,7 +114,7 @@ function Suggestions({ aboutMail }: { readonly aboutMail: boolean }) {
   return (
     <div className={`flex flex-wrap gap-2 ${aboutMail ? '' : 'justify-center'}`}>
       {(aboutMail ? MAIL_SUGGESTIONS : GENERAL_SUGGESTIONS).map((question) => (
-        <button key={question} type="button" className={pillTinted} onClick={() => sendMessage(question)}>
+        <button key={question} type="button" className={pillTinted} onClick={() => askQuestion(question)}>
           {question}
         </button>
       ))}

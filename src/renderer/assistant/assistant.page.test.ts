@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { AiAccount, AssistantRequest, ToolCall } from '../../bridge/ai.ts'
+import type { AssistantRequest } from '../../bridge/ai.ts'
+import type { AiAccount } from '../../bridge/ai-account.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import type { ToolCall } from '../../shared/tool-call.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
@@ -14,7 +16,7 @@ import { remapGmailReferences } from '../store/remap-gmail-references.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { until } from '../testing/until.ts'
-import { handleAssistantEvent, sendMessage, stopAssistant } from './ask.ts'
+import { askQuestion, handleAssistantEvent, stopAssistant } from './ask.ts'
 import { useAssistant } from './assistant-store.ts'
 import { attachMail, deleteChat, leaveChatsOfAccount, listenForAssistantEvents, startChat } from './chats.ts'
 import { composeFromDraft } from './compose-from-draft.ts'
@@ -57,11 +59,11 @@ afterEach(() => {
 })
 
 test('the demo searches, and its draft goes into the untouched reply that is open already', async () => {
-  sendMessage('Find related emails')
+  askQuestion('Find related emails')
   await until(() => !assistant().run)
   expect(assistant().chat.turns.at(-1)).toMatchObject({ text: 'Here is what I found:\n- The lease, from Ann Lee [m1]' })
 
-  sendMessage('Draft a reply')
+  askQuestion('Draft a reply')
   await until(() => !assistant().run)
   await openComposer('reply', lease)
   const { id } = useCompose.getState().draft ?? {}
@@ -73,7 +75,7 @@ test('the demo searches, and its draft goes into the untouched reply that is ope
 
 test('a reply to a mail that is gone opens as a new message', async () => {
   const model = holdRequests()
-  sendMessage('Answer')
+  askQuestion('Answer')
   model.say('done', '<draft>Bcc: bo@x.test, nobody\nSubject: Re: Lease\nIn reply to: m1\n\nHi</draft>')
   await db.messages.delete(lease.id)
   await composeFromDraft(assistant().chat.turns.at(-1)?.id ?? '', 0)
@@ -88,11 +90,11 @@ test('a reply to a mail that is gone opens as a new message', async () => {
 
 test('a stop keeps what was written, and nothing of a lookup under way', async () => {
   const model = holdRequests()
-  sendMessage('Well?')
-  expect(sendMessage('And?')).toBe(false)
+  askQuestion('Well?')
+  expect(askQuestion('And?')).toBe(false)
   model.call({ name: 'read_mail', arguments: { ref: 'm1' } })
   stopAssistant()
-  sendMessage('Again')
+  askQuestion('Again')
   model.say('delta', 'Half ')
   stopAssistant()
   model.say('done', 'Half and whole')
@@ -114,7 +116,7 @@ test('a refusal that comes before the request is answered is shown', () => {
   vi.spyOn(getBridge().ai, 'startAssistant').mockImplementation(async ({ requestId }) =>
     handleAssistantEvent({ requestId, type: 'error', message: 'No.' })
   )
-  sendMessage('Well?')
+  askQuestion('Well?')
   expect(assistant()).toMatchObject({ run: null, error: 'No.' })
 })
 
@@ -122,7 +124,7 @@ test('a chat follows a mail that Gmail files anew, even in the middle of a looku
   const model = holdRequests()
   const filed = makeMessage({ folder: 'All', uid: 9, gmailMessageId: 'g1' })
   await putMessages(db, [filed])
-  sendMessage('Well?')
+  askQuestion('Well?')
   await db.messages.delete(lease.id)
   const filing = remapGmailReferences(db, [{ source: lease, target: filed }])
   model.call({ name: 'list_todos', arguments: {} })
@@ -136,7 +138,7 @@ test('a chat follows a mail that Gmail files anew, even in the middle of a looku
 
 test('a chat that is deleted or loses its account while it answers doesn’t come back', async () => {
   const model = holdRequests()
-  sendMessage('Well?')
+  askQuestion('Well?')
   model.say('delta', 'Half')
   await deleteChat(assistant().chat.id)
   model.say('done', 'Whole')
@@ -160,7 +162,7 @@ test.each([
   [{ signedIn: false } as const, { settings: { open: true, tab: 'accounts' } }]
 ])('without usable AI nothing is asked, and the way to it opens', (ai, shown) => {
   useApp.setState({ ai })
-  expect([sendMessage('Well?'), roles()]).toEqual([false, []])
+  expect([askQuestion('Well?'), roles()]).toEqual([false, []])
   expect(useUi.getState()).toMatchObject(shown)
 })
 

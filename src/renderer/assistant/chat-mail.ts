@@ -1,6 +1,6 @@
-import type { Insight } from '../../bridge/ai.ts'
 import { MAX_ASSISTANT_MAIL_CHARS } from '../../shared/ai-limits.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
+import type { Insight } from '../../shared/insight.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { cutText } from '../../shared/text.ts'
 import { collectMailLinks } from '../insights/digests/mail-links.ts'

@@ -5,7 +5,7 @@ import { type AssistantChat, type ChatMail, mentionsAccount } from '../store/ass
 import { db } from '../store/database.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { onRowsReplaced, type ReplacedRow, remapChat, remapChatMail } from '../store/remap-gmail-references.ts'
-import { handleAssistantEvent, sendMessage, stopAssistant } from './ask.ts'
+import { askQuestion, handleAssistantEvent, stopAssistant } from './ask.ts'
 import { newChat, useAssistant } from './assistant-store.ts'
 import { attachmentsOf } from './chat.ts'
 import { attachmentOf } from './chat-mail.ts'
@@ -64,7 +64,7 @@ export function attachMail(mailId: string): Promise<void> {
 export async function sendInput(): Promise<void> {
   if (arriving.size > 0) await Promise.allSettled(arriving)
   const { input, setInput } = useAssistant.getState()
-  if (sendMessage(input)) setInput('')
+  if (askQuestion(input)) setInput('')
 }
 
 export function removePending(mailId: string): void {

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { CalendarColor } from '../../shared/calendar/subscriptions.ts'
-import { LABEL_COLORS } from '../kit/label-colors.ts'
+import { LABEL_TONES } from '../kit/label-colors.ts'
 
 export type Tint = CalendarColor | 'cyan'
 
@@ -8,5 +8,5 @@ const CYAN = '#25b3d9'
 
 /** Gives an element the colours `tint`, `tint-soft` and `tint-ink`, which suit either theme. */
 export function tintStyle(tint: Tint): CSSProperties {
-  return { '--tint': tint === 'cyan' ? CYAN : LABEL_COLORS[tint].stroke } as CSSProperties
+  return { '--tint': tint === 'cyan' ? CYAN : LABEL_TONES[tint].stroke } as CSSProperties
 }

@@ -7,13 +7,13 @@ import { useUi } from '../state/ui.ts'
 import type { Todo } from '../store/todo.ts'
 import type { CalendarView } from './calendar-days.ts'
 import { TodoCalendar } from './grid/todo-calendar.tsx'
-import { TASKS_CALENDAR, useHiddenIds } from './subscriptions/hidden-calendars.ts'
+import { TODOS_CALENDAR, useHiddenIds } from './subscriptions/hidden-calendars.ts'
 import { CALENDAR_STALE_MS, logRefreshFailure, refreshStaleCalendars } from './subscriptions/refresh-feeds.ts'
 import { TodoHeader } from './todo-header.tsx'
 import { ListHeading } from './todos/list-heading.tsx'
-import { ScheduleOverview } from './todos/schedule-overview.tsx'
 import { type TodoDraft, TodoEditor } from './todos/todo-editor.tsx'
 import { listTodos, type TodoChoice } from './todos/todo-listing.ts'
+import { TodoOverview } from './todos/todo-overview.tsx'
 import { TodoTable } from './todos/todo-table.tsx'
 import { useCalendarOccurrences } from './use-occurrences.ts'
 
@@ -30,7 +30,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
   const width = useUi(({ paneWidths }) => paneWidths.todo)
   const selectedMailId = useUi(({ selectedMailId }) => selectedMailId)
   const { selectMail, setPaneWidth } = useUi.getState()
-  const tasksHidden = useHiddenIds().includes(TASKS_CALENDAR)
+  const todosHidden = useHiddenIds().includes(TODOS_CALENDAR)
   const now = useNow()
 
   // A letter shows in the field at once; table and grid, with perhaps a thousand to-dos, follow.
@@ -77,9 +77,9 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
       <div className="min-h-0 flex-1 overflow-y-auto">
         <div className="flex h-[clamp(420px,62vh,680px)] border-line border-b-[0.5px]">
           <TodoCalendar
-            todos={tasksHidden ? NONE : shown}
+            todos={todosHidden ? NONE : shown}
             events={events}
-            tasksHidden={tasksHidden}
+            todosHidden={todosHidden}
             date={date}
             view={view}
             now={now}
@@ -88,7 +88,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
             onCreate={create}
             onEdit={edit}
           />
-          <ScheduleOverview todos={todos ?? NONE} now={now} choice={choice} onChoose={setChoice} />
+          <TodoOverview todos={todos ?? NONE} now={now} choice={choice} onChoose={setChoice} />
         </div>
         <ListHeading count={shown.length} choice={choice} onChoose={setChoice} />
         <TodoTable

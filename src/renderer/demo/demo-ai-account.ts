@@ -1,4 +1,4 @@
-import type { AiAccount, Credentials, OwnKeyInfo, SignedInAccount, SignInResult } from '../../bridge/ai.ts'
+import type { AiAccount, Credentials, OwnKeyInfo, SignedInAccount, SignInResult } from '../../bridge/ai-account.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import { emailKey } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'

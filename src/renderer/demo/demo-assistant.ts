@@ -1,5 +1,6 @@
-import type { AssistantEvent, AssistantMail, AssistantRequest, ToolCall } from '../../bridge/ai.ts'
+import type { AssistantEvent, AssistantMail, AssistantRequest } from '../../bridge/ai.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
+import type { ToolCall } from '../../shared/tool-call.ts'
 import { formatAddress } from '../kit/people.ts'
 import { replySubject } from '../store/subjects.ts'
 import { firstWord } from './people.ts'

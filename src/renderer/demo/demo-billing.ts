@@ -1,5 +1,5 @@
 import { addMonths } from 'date-fns'
-import type { AiPaidPlan, CreditPack, Price, PromoTerms, Subscription } from '../../bridge/ai.ts'
+import type { AiPaidPlan, CreditPack, Price, PromoTerms, Subscription } from '../../bridge/ai-account.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import { type DemoMember, wait } from './demo-member.ts'
 

@@ -1,7 +1,8 @@
-import type { DigestResult, Insight, SuggestedTodo } from '../../bridge/ai.ts'
+import type { DigestResult } from '../../bridge/ai.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import { categorize } from '../../shared/categorize.ts'
 import { htmlToText } from '../../shared/html-to-text.ts'
+import type { Insight, SuggestedTodo } from '../../shared/insight.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { buildSeedMessages } from './seed-mail.ts'
 

@@ -1,5 +1,5 @@
 import { addMonths, startOfMonth } from 'date-fns'
-import type { AiAccount, AiPlan, AiQuota, OwnKeyInfo, SignedInAccount } from '../../bridge/ai.ts'
+import type { AiAccount, AiPlan, AiQuota, OwnKeyInfo, SignedInAccount } from '../../bridge/ai-account.ts'
 import { DEMO_USER } from './people.ts'
 
 const DEMO_AI_DELAY_MS = 250

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AiAccount } from '../../bridge/ai.ts'
+import type { AiAccount } from '../../bridge/ai-account.ts'
 import { createDemoSync } from './demo-sync.ts'
 
 test('items come page by page, stay deleted, and belong to who is signed in', async () => {

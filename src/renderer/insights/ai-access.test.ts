@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AiAccount } from '../../bridge/ai.ts'
+import type { AiAccount } from '../../bridge/ai-account.ts'
 import { aiIdentity, canUseAi, hasAiAccess, shouldShowOnboarding } from './ai-access.ts'
 
 const ownKey = { provider: 'openai', baseUrl: 'https://api.example', model: 'small', keyHint: 'wxyz' } as const

@@ -1,4 +1,4 @@
-import type { AiAccount, AiPlan } from '../../bridge/ai.ts'
+import type { AiAccount, AiPlan } from '../../bridge/ai-account.ts'
 import { useApp } from '../state/app.ts'
 import type { SettingsTab } from '../state/settings-tab.ts'
 

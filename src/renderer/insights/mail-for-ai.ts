@@ -1,6 +1,6 @@
-import type { SmartLabel } from '../../bridge/ai.ts'
 import { AI_LABEL_LIMITS, AI_MAIL_LIMITS, MAX_LABEL_SAMPLE_TEXT } from '../../shared/ai-limits.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
+import type { SmartLabel } from '../../shared/insight.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { wholeWordsOf } from '../../shared/secrets/halved-secrets.ts'
 import { cutText } from '../../shared/text.ts'

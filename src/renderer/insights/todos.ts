@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import type { TodoPriority } from '../../bridge/ai.ts'
+import type { TodoPriority } from '../../shared/insight.ts'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
 import { displayName } from '../kit/people.ts'
 import { newId } from '../state/new-id.ts'

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
-import type { LabelColor } from '../../bridge/ai.ts'
-import { LABEL_COLORS } from './label-colors.ts'
+import type { LabelColor } from '../../shared/insight.ts'
+import { LABEL_TONES } from './label-colors.ts'
 import { stepWithArrows } from './step-with-arrows.ts'
 import { FOCUS_RING } from './styles.ts'
 
@@ -24,7 +24,7 @@ export function ColorSwatches<Color extends LabelColor>(props: ColorSwatchesProp
           aria-label={nameOf(color)}
           aria-pressed={color === value}
           onClick={() => onChange(color)}
-          style={{ background: LABEL_COLORS[color].stroke }}
+          style={{ background: LABEL_TONES[color].stroke }}
           className={`grid size-6.5 place-items-center rounded-full text-white forced-color-adjust-none disabled:opacity-50 ${FOCUS_RING}`}
         >
           {color === value && <Check aria-hidden size={15} strokeWidth={3} />}

@@ -9,7 +9,7 @@ import {
   type LucideIcon
 } from 'lucide-react'
 import type { AttachmentMeta } from '../../shared/mail-message.ts'
-import { LABEL_COLORS } from './label-colors.ts'
+import { LABEL_TONES } from './label-colors.ts'
 
 export interface FileIcon {
   readonly icon: LucideIcon
@@ -24,15 +24,15 @@ interface Rule extends FileIcon {
 
 /** The first that fits counts: the type of an Office spreadsheet also says "document". */
 const RULES: readonly Rule[] = [
-  { type: /^application\/pdf$/, name: /\.pdf$/, icon: FileText, tint: LABEL_COLORS.red.stroke },
-  { type: /^image\//, icon: FileImage, tint: LABEL_COLORS.purple.stroke },
-  { type: /^audio\//, icon: FileAudio, tint: LABEL_COLORS.orange.stroke },
-  { type: /^video\//, icon: FileVideo, tint: LABEL_COLORS.orange.stroke },
+  { type: /^application\/pdf$/, name: /\.pdf$/, icon: FileText, tint: LABEL_TONES.red.stroke },
+  { type: /^image\//, icon: FileImage, tint: LABEL_TONES.purple.stroke },
+  { type: /^audio\//, icon: FileAudio, tint: LABEL_TONES.orange.stroke },
+  { type: /^video\//, icon: FileVideo, tint: LABEL_TONES.orange.stroke },
   {
     type: /sheet|excel|csv/,
     name: /\.(?:xlsx?|csv|numbers)$/,
     icon: FileSpreadsheet,
-    tint: LABEL_COLORS.green.stroke
+    tint: LABEL_TONES.green.stroke
   },
   { type: /zip|compressed|tar|rar|7z/, icon: FileArchive, tint: 'var(--muted)' },
   { type: /word|document|presentation|powerpoint|text\//, icon: FileText, tint: 'var(--accent-ink)' }

@@ -1,7 +1,7 @@
 import { Archive, CircleAlert, FileText, Inbox, Layers, type LucideIcon, Send, Star, Tag, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { SpecialUse } from '../../shared/mail-message.ts'
-import { isLabelColor, LABEL_COLORS } from './label-colors.ts'
+import { isLabelColor, LABEL_TONES } from './label-colors.ts'
 
 // Icons whose drawing carries a meaning of our own. The control around each one carries its name.
 
@@ -80,7 +80,7 @@ export function CalendarBadge({ size = 24, day }: IconProps & { readonly day: nu
 
 /** A tag in a label's colour, or in any other colour given. */
 export function SmartLabelIcon({ size = 20, color }: IconProps & { readonly color: string }) {
-  const stroke = isLabelColor(color) ? LABEL_COLORS[color].stroke : color
+  const stroke = isLabelColor(color) ? LABEL_TONES[color].stroke : color
   return (
     <span style={{ color: stroke }} className="inline-flex">
       <Drawing size={size}>

@@ -1,4 +1,4 @@
-import type { LabelColor } from '../../bridge/ai.ts'
+import type { LabelColor } from '../../shared/insight.ts'
 
 interface LabelTones {
   /** Outlines, dots and swatches. */
@@ -16,7 +16,7 @@ const tones = (stroke: string, ink: string): LabelTones => ({
 })
 
 /** In the order in which they are offered. */
-export const LABEL_COLORS: Readonly<Record<LabelColor, LabelTones>> = {
+export const LABEL_TONES: Readonly<Record<LabelColor, LabelTones>> = {
   green: tones('#57b52d', '#3f8a1f'),
   orange: tones('#f09a2c', '#b8680f'),
   teal: tones('#1ea9a4', '#137e7a'),
@@ -27,5 +27,5 @@ export const LABEL_COLORS: Readonly<Record<LabelColor, LabelTones>> = {
 }
 
 export function isLabelColor(value: string): value is LabelColor {
-  return Object.hasOwn(LABEL_COLORS, value)
+  return Object.hasOwn(LABEL_TONES, value)
 }

@@ -2,7 +2,7 @@ import type { FolderLists, FolderReference } from '../mailbox/folders.ts'
 import { readyFolders } from '../mailbox/folders.ts'
 import type { MailFilter } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 
 /** The accounts whose mail the list can show. */
 export function scopeAccountIds(view: View, filter: MailFilter, accountIds: readonly string[]): readonly string[] {

@@ -3,7 +3,7 @@ import { Spinner } from '../kit/spinner.tsx'
 import { pillTinted } from '../kit/styles.ts'
 import type { FolderReference } from '../mailbox/folders.ts'
 import { toastError } from '../state/toast-error.ts'
-import { folderKey } from '../store/mail-keys.ts'
+import { folderKey } from '../store/mail-identity.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
 import { hasOlderMailIn, loadOlderMailIn, olderMailLoads, subscribeOlderMailLoads } from '../sync/older-mail.ts'
 

@@ -2,7 +2,7 @@ import { type FolderReference, useFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import type { View } from '../state/view.ts'
 import { db } from '../store/database.ts'
-import { folderKey } from '../store/mail-keys.ts'
+import { folderKey } from '../store/mail-identity.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
 
 export type FirstLook = 'due' | 'failed' | 'done'

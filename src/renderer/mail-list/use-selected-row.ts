@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import type { ListRow } from '../mailbox/conversations.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { conversationKey } from '../store/mail-keys.ts'
+import { conversationKey } from '../store/mail-identity.ts'
 
 /** Keeps the open mail on a row of the list: its conversation may be listed under another message. */
 export function useSelectedRow(rows: readonly ListRow[] | undefined): void {

@@ -1,7 +1,7 @@
 import type { SpecialUse } from '../../shared/mail-message.ts'
 import type { ConversationRows } from '../store/grouped-rows.ts'
 import { listOrder } from '../store/list-order.ts'
-import { INBOX, messageIdentity } from '../store/mail-keys.ts'
+import { INBOX, messageIdentity } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 /** A row of the mail list: one message, or the newest of a conversation that speaks for the others. */

@@ -1,6 +1,6 @@
-import type { SmartLabel } from '../../bridge/ai.ts'
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
+import type { SmartLabel } from '../../shared/insight.ts'
 import { CATEGORY_LABELS, type ListTab } from '../state/mail-filter.ts'
 import type { ConversationRows } from '../store/grouped-rows.ts'
 import type { MessageRow } from '../store/message-row.ts'

@@ -9,7 +9,7 @@ import {
 } from '../state/mail-filter.ts'
 import type { View } from '../state/view.ts'
 import type { RowSource } from '../store/live-rows.ts'
-import { folderKey, INBOX } from '../store/mail-keys.ts'
+import { folderKey, INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import type { RowTest } from './conversations.ts'
 import type { FolderReference } from './folders.ts'

@@ -1,4 +1,4 @@
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 export function isSnoozed({ snoozeUntil }: Pick<MessageRow, 'snoozeUntil'>, now: number): boolean {

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { db } from '../store/database.ts'
 import { LiveRows, type LiveRowsSnapshot, type RowSource } from '../store/live-rows.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 
 /** The inboxes of all accounts: list, counts and reminders derive from this one set. */
 export const inboxRows = new LiveRows(db, [{ folder: INBOX }])

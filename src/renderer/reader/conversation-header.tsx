@@ -1,5 +1,5 @@
 import { ChevronsDownUp, ChevronsUpDown } from 'lucide-react'
-import type { SmartLabel } from '../../bridge/ai.ts'
+import type { SmartLabel } from '../../shared/insight.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { Pill } from './pill.tsx'
 

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import type { SmartLabel } from '../../bridge/ai.ts'
+import type { SmartLabel } from '../../shared/insight.ts'
 import { useInsight } from '../insights/digests/use-insight.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { useNow } from '../state/clock.ts'

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { canUseAi } from '../insights/ai-access.ts'
 import {

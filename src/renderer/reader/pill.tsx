@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
-import type { LabelColor } from '../../bridge/ai.ts'
-import { LABEL_COLORS } from '../kit/label-colors.ts'
+import type { LabelColor } from '../../shared/insight.ts'
+import { LABEL_TONES } from '../kit/label-colors.ts'
 
 interface PillProps {
   /** Without one it has the accent's colours. */
@@ -21,7 +21,7 @@ export function Pill({ color, children }: PillProps) {
 }
 
 function tint(color: LabelColor): CSSProperties {
-  const { stroke, soft, ink } = LABEL_COLORS[color]
+  const { stroke, soft, ink } = LABEL_TONES[color]
   return {
     background: `light-dark(${soft}, color-mix(in srgb, ${stroke} 20%, transparent))`,
     color: `light-dark(${ink}, color-mix(in srgb, ${stroke} 55%, white))`

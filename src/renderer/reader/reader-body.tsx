@@ -1,6 +1,6 @@
 import { ImageOff } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { pillTinted } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'

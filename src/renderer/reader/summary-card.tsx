@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useMemo } from 'react'
-import type { Insight, SummaryLink } from '../../bridge/ai.ts'
+import type { Insight, SummaryLink } from '../../shared/insight.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { isQuotaUsedUp } from '../insights/ai-access.ts'
 import { openQuotaSubscriptionPrompt } from '../insights/ai-quota.ts'

@@ -1,4 +1,4 @@
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import type { DigestStatus } from '../insights/digests/digest-queue.ts'
 import { needsDigest } from '../insights/digests/needs-digest.ts'
 

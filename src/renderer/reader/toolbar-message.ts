@@ -1,5 +1,5 @@
 import type { Conversation } from '../mailbox/use-conversation.ts'
-import { scopeOf } from '../store/mail-keys.ts'
+import { scopeOf } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 /** The chosen message with the flags and labels of its conversation, as far as that lies in the same folder. */

@@ -1,5 +1,5 @@
 import { Languages } from 'lucide-react'
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { pillTinted } from '../kit/styles.ts'
 import { languageName, needsTranslation, type TargetLanguage } from '../state/languages.ts'

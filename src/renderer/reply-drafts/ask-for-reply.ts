@@ -17,7 +17,7 @@ import type { StoredMessage } from '../store/message-row.ts'
 export const WRITING_FAILED = 'Pelliwick AI could not write the reply.'
 
 /** Why no reply can be drafted now. */
-export function whyNot(): string | undefined {
+export function replyObstacle(): string | undefined {
   const { ai } = useApp.getState()
   if (canUseAi(ai)) return undefined
   return hasAiAccess(ai)
@@ -27,7 +27,7 @@ export function whyNot(): string | undefined {
 
 /** For what the user asked for: if it can't be done, they are told. */
 export function canWriteReply(): boolean {
-  const problem = whyNot()
+  const problem = replyObstacle()
   if (problem !== undefined) reportReplyProblem(new UserFacingError(problem))
   return problem === undefined
 }

@@ -3,7 +3,7 @@ import { messageRole } from '../mailbox/conversations.ts'
 import { folderRole, hasFolderList, loadFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
-import { messageIdentity } from '../store/mail-keys.ts'
+import { messageIdentity } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 
 /**

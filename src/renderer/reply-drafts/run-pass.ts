@@ -15,7 +15,7 @@ import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { MAX_REPLY_SNIPPET_CHARS, MAX_REPLY_SUBJECT_CHARS, type ReplyCheck } from '../store/reply-draft.ts'
-import { replyRequest, whyNot } from './ask-for-reply.ts'
+import { replyObstacle, replyRequest } from './ask-for-reply.ts'
 import { laterMessages, loadFolderLists, ownAddresses } from './later-messages.ts'
 import { MAX_REPLY_MAIL_AGE_MS, replySkipReason } from './skip-rules.ts'
 import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
@@ -43,7 +43,7 @@ const failures = new Map<string, number>()
 /** Looks through the recent mail once, and queues a reply to what waits for one. */
 export async function runPass(manual: boolean): Promise<ReplyPassResult> {
   if (!manual && !(await loadReplySettings()).settings.enabled) return NOTHING_DONE
-  const problem = whyNot()
+  const problem = replyObstacle()
   if (problem !== undefined) return manual ? { ...NOTHING_DONE, problem } : NOTHING_DONE
   // Digests tell what is spam; another device may have written the drafts already.
   if (!manual) await digestsSettled()

@@ -1,4 +1,4 @@
-import type { AiAccount } from '../../bridge/ai.ts'
+import type { AiAccount } from '../../bridge/ai-account.ts'
 import { forgetOldReplyChecks } from '../insights/replies/reply-queue.ts'
 import { useApp } from '../state/app.ts'
 import { onInboxSynced } from '../sync/sync-all.ts'

@@ -4,7 +4,7 @@ import { hasThreadableMessageId } from '../insights/replies/reply-rules.ts'
 import type { ReplyDraftSettings } from '../insights/replies/reply-settings.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { folderRowPages } from '../store/row-pages.ts'
 

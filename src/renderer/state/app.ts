@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { AiAccount } from '../../bridge/ai.ts'
+import type { AiAccount } from '../../bridge/ai-account.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { DEFAULT_PREFS, type Prefs } from './preferences.ts'

@@ -3,11 +3,11 @@ import { getBridge } from './bridge.ts'
 
 /** Opens a page of the maker's website in the user's browser. */
 export function openWebsite(path = ''): void {
-  openLink(`${APP_WEBSITE}${path}`)
+  openInBrowser(`${APP_WEBSITE}${path}`)
 }
 
 /** Hands an address to the system. What it refuses is no news to the user. */
-export function openLink(url: string): void {
+export function openInBrowser(url: string): void {
   getBridge()
     .system.openExternal(url)
     .catch((error: unknown) => console.error('[pelliwick] Could not open a link.', error))

@@ -1,5 +1,6 @@
-import type { SummaryLink, ToolCall } from '../../bridge/ai.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
+import type { SummaryLink } from '../../shared/insight.ts'
+import type { ToolCall } from '../../shared/tool-call.ts'
 
 /** What a chat remembers of a mail it has mentioned. */
 export interface MailRef {

@@ -1,6 +1,6 @@
 import { Dexie, type EntityTable, type PromiseExtended, type Table } from 'dexie'
-import type { SmartLabel } from '../../bridge/ai.ts'
 import type { CalendarFeed } from '../../shared/calendar/calendar-feed.ts'
+import type { SmartLabel } from '../../shared/insight.ts'
 import type { AssistantChat } from './assistant-chat.ts'
 import type { HeldMove } from './held-move.ts'
 import type { MailMetadata, StoredInsight } from './insight-row.ts'

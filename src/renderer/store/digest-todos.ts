@@ -1,4 +1,4 @@
-import type { SuggestedTodo } from '../../bridge/ai.ts'
+import type { SuggestedTodo } from '../../shared/insight.ts'
 import { squashWhitespace } from '../../shared/text.ts'
 import { newId } from '../state/new-id.ts'
 import type { PelliwickDB } from './database.ts'

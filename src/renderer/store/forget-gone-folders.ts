@@ -1,5 +1,5 @@
 import type { PelliwickDB } from './database.ts'
-import { INBOX } from './mail-keys.ts'
+import { INBOX } from './mail-identity.ts'
 import { deleteWithInsights } from './messages.ts'
 
 /** Deletes the copies of an account's folders that aren't among these any more: renamed or deleted elsewhere. */

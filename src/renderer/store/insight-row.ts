@@ -1,4 +1,4 @@
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import type { MessageRow } from './message-row.ts'
 
 export interface StoredInsight extends Insight {

@@ -1,4 +1,4 @@
-import type { SmartLabel } from '../../bridge/ai.ts'
+import type { SmartLabel } from '../../shared/insight.ts'
 import type { PelliwickDB } from './database.ts'
 
 const STATE_KEY = 'smart-labels-initialization-v1'

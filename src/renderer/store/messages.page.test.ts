@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { orphanedAccountIds, removeAccountData } from './account-data.ts'
 import type { AssistantChat } from './assistant-chat.ts'

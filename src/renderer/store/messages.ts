@@ -1,7 +1,7 @@
 import { Dexie } from 'dexie'
 import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
-import { INBOX } from './mail-keys.ts'
+import { INBOX } from './mail-identity.ts'
 import { joinBody, type MessageBody, type StoredMessage, toBody, toRow } from './message-row.ts'
 
 /** Stores messages, each in place of an earlier copy. A message's row and body always change together. */

@@ -1,5 +1,5 @@
 import type { PelliwickDB } from './database.ts'
-import { INBOX } from './mail-keys.ts'
+import { INBOX } from './mail-identity.ts'
 import { rememberMetadata } from './mail-metadata.ts'
 import { deleteMessages } from './messages.ts'
 import { slicesOf } from './slices.ts'

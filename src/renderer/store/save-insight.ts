@@ -1,4 +1,4 @@
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import { categorizeMail } from './categorize-mail.ts'
 import type { PelliwickDB } from './database.ts'
 import { discoveryCount } from './labels.ts'

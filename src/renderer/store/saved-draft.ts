@@ -1,4 +1,4 @@
-import type { DraftRequest, SummaryLanguage } from '../../bridge/ai.ts'
+import type { SummaryLanguage, WritingStyle } from '../../bridge/ai.ts'
 import type { ForwardedAttachments } from '../../bridge/mail.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 
@@ -23,7 +23,7 @@ export interface SavedDraft {
     readonly size: number
     readonly attachmentId: string
   }[]
-  readonly style: DraftRequest['style']
+  readonly style: WritingStyle
   readonly language: SummaryLanguage
   /** The mail that is answered or forwarded. */
   readonly sourceMailId?: string

@@ -1,4 +1,4 @@
-import type { TodoPriority } from '../../bridge/ai.ts'
+import type { TodoPriority } from '../../shared/insight.ts'
 
 export interface Todo {
   readonly id: string

@@ -6,7 +6,7 @@ import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { LiveRows } from '../store/live-rows.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import {

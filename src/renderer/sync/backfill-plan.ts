@@ -1,5 +1,5 @@
 import type { FolderReference } from '../mailbox/folders.ts'
-import { folderKey, INBOX } from '../store/mail-keys.ts'
+import { folderKey, INBOX } from '../store/mail-identity.ts'
 
 /** In milliseconds. */
 export interface BackfillConfig {

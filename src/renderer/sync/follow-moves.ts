@@ -7,7 +7,7 @@ import {
   mailboxFolders,
   useFolders
 } from '../mailbox/folders.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import { isAccountRemoved } from './configured-account.ts'
 import { onMoved } from './move-messages.ts'
 import { pullFolder } from './pull-folder.ts'

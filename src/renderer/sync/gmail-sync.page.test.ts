@@ -7,12 +7,12 @@ import {
   gmailMailbox,
   holdAnswer
 } from '../../../e2e/page/real-mail.ts'
-import type { Insight } from '../../bridge/ai.ts'
+import type { Insight } from '../../shared/insight.ts'
 import { listedFolders, loadFolders, useFolders } from '../mailbox/folders.ts'
 import { listTest } from '../mailbox/list-view.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { patchMessage } from '../store/patch-messages.ts'
 import { saveInsight } from '../store/save-insight.ts'

@@ -17,7 +17,7 @@ import {
   settleHeldMessages,
   unfinishedMoves
 } from '../store/held-moves.ts'
-import { conversationKey } from '../store/mail-keys.ts'
+import { conversationKey } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { type Relabelled, relabelRows, revertLabels } from '../store/relabel-rows.ts'
 import { isAlreadyIn } from './already-in.ts'

@@ -4,7 +4,7 @@ import { emailKey } from '../../shared/email-address.ts'
 import { shortenText } from '../../shared/text.ts'
 import { displayName } from '../kit/people.ts'
 import { isSnoozed } from '../mailbox/snoozed.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import type { SyncState } from '../store/sync-state.ts'
 

@@ -2,7 +2,7 @@ import { type FolderReference, useFolders } from '../mailbox/folders.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { useUi } from '../state/ui.ts'
-import { folderKey } from '../store/mail-keys.ts'
+import { folderKey } from '../store/mail-identity.ts'
 import { isAccountRemoved } from './configured-account.ts'
 import { type AccountFailure, FailureMemory, failureNotice } from './sync-failures.ts'
 

@@ -3,7 +3,7 @@ import { type FlightOptions, singleFlightByKey } from '../../shared/single-fligh
 import { useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { db } from '../store/database.ts'
-import { INBOX } from '../store/mail-keys.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import { arrivedSinceLastSync, newMailNotifications } from './new-mail-notices.ts'
 import { pullFolder } from './pull-folder.ts'
 import { reportingFailure, syncFailures } from './report-sync-failure.ts'

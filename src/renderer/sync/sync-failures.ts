@@ -1,5 +1,5 @@
 import type { FolderReference } from '../mailbox/folders.ts'
-import { folderKey } from '../store/mail-keys.ts'
+import { folderKey } from '../store/mail-identity.ts'
 
 /** Never saying it again would read as "all is well". */
 const REPEAT_AFTER_MS = 3_600_000

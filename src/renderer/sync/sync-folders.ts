@@ -11,7 +11,7 @@ import {
 import { accountGroupKey } from '../state/account-group-key.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
-import { folderKey, INBOX } from '../store/mail-keys.ts'
+import { folderKey, INBOX } from '../store/mail-identity.ts'
 import { isAccountRemoved } from './configured-account.ts'
 import { pullFolder } from './pull-folder.ts'
 import { reportingFailure, syncFailures } from './report-sync-failure.ts'

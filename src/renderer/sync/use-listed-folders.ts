@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef } from 'react'
 import { type FolderReference, listedFolders, loadMissingFolderLists, useFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import type { View } from '../state/view.ts'
-import { folderKey } from '../store/mail-keys.ts'
+import { folderKey } from '../store/mail-identity.ts'
 import { syncFolder } from './sync-folders.ts'
 
 /** The folders that a view lists; the same value while they are the same folders. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { AI_PAID_PLANS, AI_PLANS, type Billing, type Promo } from '../../../bridge/ai.ts'
+import { AI_PAID_PLANS, AI_PLANS, type Billing, type Promo } from '../../../bridge/ai-account.ts'
 import { isStripePage, type StripeHost } from './stripe-pages.ts'
 
 // The service's answers, each checked and turned into the record that the program uses.

@@ -1,4 +1,4 @@
-import type { AiPaidPlan, Billing, Credentials } from '../../../bridge/ai.ts'
+import type { AiPaidPlan, Billing, Credentials } from '../../../bridge/ai-account.ts'
 import type { Schema } from '../../../shared/validation.ts'
 import { type AiErrorKind, ServiceError } from '../errors.ts'
 import { SERVICE_MESSAGES } from '../service-errors.ts'

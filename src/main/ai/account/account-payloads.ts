@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { AI_PAID_PLANS } from '../../../bridge/ai.ts'
+import { AI_PAID_PLANS } from '../../../bridge/ai-account.ts'
 import {
   AI_KEY_PROVIDERS,
   MAX_AI_BASE_URL_CHARS,

@@ -1,4 +1,4 @@
-import type { AiPaidPlan, Billing, Promo } from '../../../bridge/ai.ts'
+import type { AiPaidPlan, Billing, Promo } from '../../../bridge/ai-account.ts'
 import type { OpenExternal } from '../../accounts/oauth/browser-sign-in.ts'
 import type { AiService } from '../ai-service.ts'
 import { requireSession } from './sign-in.ts'

@@ -1,4 +1,4 @@
-import type { AiAccount } from '../../../bridge/ai.ts'
+import type { AiAccount } from '../../../bridge/ai-account.ts'
 import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import type { AiService } from '../ai-service.ts'
 import { AiUserError } from '../errors.ts'

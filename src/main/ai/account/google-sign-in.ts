@@ -1,4 +1,4 @@
-import type { AiAccount, SignInResult } from '../../../bridge/ai.ts'
+import type { AiAccount, SignInResult } from '../../../bridge/ai-account.ts'
 import type { GoogleSignInResult } from '../../accounts/oauth/id-token.ts'
 import type { AiService } from '../ai-service.ts'
 import { AiUserError, isServiceError } from '../errors.ts'

@@ -1,4 +1,4 @@
-import type { AiAccount, MailboxOption, SignInResult } from '../../../bridge/ai.ts'
+import type { AiAccount, MailboxOption, SignInResult } from '../../../bridge/ai-account.ts'
 import { emailKey } from '../../../shared/email-address.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { AccountService } from '../../accounts/account-service.ts'

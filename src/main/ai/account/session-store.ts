@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { AI_PLANS } from '../../../bridge/ai.ts'
+import { AI_PLANS } from '../../../bridge/ai-account.ts'
 import type { SecretStore } from '../../storage/secret-store.ts'
 import { SecretRecord } from '../secret-record.ts'
 

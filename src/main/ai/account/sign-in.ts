@@ -1,4 +1,4 @@
-import type { AiAccount, CodeAndPassword, Credentials, SignInResult } from '../../../bridge/ai.ts'
+import type { AiAccount, CodeAndPassword, Credentials, SignInResult } from '../../../bridge/ai-account.ts'
 import { emailKey } from '../../../shared/email-address.ts'
 import type { AiService } from '../ai-service.ts'
 import { AiUserError, logAiError } from '../errors.ts'

@@ -1,4 +1,4 @@
-import type { AiKeyProvider } from '../../../bridge/ai.ts'
+import type { AiKeyProvider } from '../../../shared/own-key.ts'
 import type { JsonObject } from '../../storage/json-file.ts'
 import type { ErrorDetails } from '../errors.ts'
 import type { ChatParams } from './chat.ts'

@@ -1,4 +1,4 @@
-import type { AssistantMail, AssistantRequest, AssistantRequestTurn, ToolCall } from '../../../bridge/ai.ts'
+import type { AssistantMail, AssistantRequest, AssistantRequestTurn } from '../../../bridge/ai.ts'
 import {
   MAX_ASSISTANT_MAIL_CHARS,
   MAX_ASSISTANT_MAILS,
@@ -6,6 +6,7 @@ import {
 } from '../../../shared/ai-limits.ts'
 import { hideCodes } from '../../../shared/secrets/hide-codes.ts'
 import { normalizeText } from '../../../shared/secrets/normalize-text.ts'
+import type { ToolCall } from '../../../shared/tool-call.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { formatAddress, formatAddressList, formatLocalDateTime } from '../prompt-formats.ts'
 import { ownText, type PromptText, prompt, promptLine, promptLines, promptText } from '../prompt-text.ts'

@@ -1,4 +1,5 @@
-import type { AssistantRequest, ToolCall } from '../../../bridge/ai.ts'
+import type { AssistantRequest } from '../../../bridge/ai.ts'
+import type { ToolCall } from '../../../shared/tool-call.ts'
 import type { AiService } from '../ai-service.ts'
 import type { Run } from '../streamed-runs.ts'
 import { buildAssistantMessages } from './assistant-messages.ts'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { DigestRequest, DigestResult, SuggestedTodo, SummaryLink } from '../../../bridge/ai.ts'
+import type { DigestRequest, DigestResult } from '../../../bridge/ai.ts'
 import { MAX_LABELS_PER_MAIL } from '../../../shared/ai-limits.ts'
 import {
   type CategorizeInput,
@@ -8,6 +8,7 @@ import {
   MAIL_CATEGORIES,
   type MailCategory
 } from '../../../shared/categorize.ts'
+import type { SuggestedTodo, SummaryLink } from '../../../shared/insight.ts'
 import { lookup } from '../../../shared/lookup.ts'
 import { cutText, shortenText, squashWhitespace } from '../../../shared/text.ts'
 import { linkHost } from '../../../shared/web-links.ts'

@@ -1,5 +1,6 @@
-import type { DigestRequest, SummaryLink } from '../../../bridge/ai.ts'
+import type { DigestRequest } from '../../../bridge/ai.ts'
 import type { CategorizeInput } from '../../../shared/categorize.ts'
+import type { SummaryLink } from '../../../shared/insight.ts'
 import { cutText } from '../../../shared/text.ts'
 import { MAX_BODY_CHARS } from '../prompt-text.ts'
 import { looksLikeInvite, type PlainWords, plainWords } from '../text/mail-body.ts'

@@ -1,5 +1,6 @@
 import { addDays } from 'date-fns/addDays'
-import type { DigestRequest, SmartLabel, SummaryLink } from '../../../bridge/ai.ts'
+import type { DigestRequest } from '../../../bridge/ai.ts'
+import type { SmartLabel, SummaryLink } from '../../../shared/insight.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
 import { linkHost } from '../../../shared/web-links.ts'

@@ -6,7 +6,7 @@ import { createProviderClient } from '../model/provider-client.ts'
 import { parseDueDate } from '../text/due-date.ts'
 import { detectOutputLanguage, guessLanguage } from '../text/language.ts'
 import { extractMailLinks } from '../text/mail-links.ts'
-import { serviceDigest } from './digest.ts'
+import { digestMail } from './digest.ts'
 import { heuristicDigest } from './offline-digest.ts'
 
 type Mail = Partial<DigestRequest['mail']>
@@ -39,7 +39,7 @@ describe('the AI’s digest', () => {
   const html = '<a href="https://shop.test/a?u=private">Shop</a><a href="https://www.shop.test/b"></a>'
   const digest = (answer: string | Response, mail: Mail = { html }) => {
     provider.model.answer = () => answer
-    return serviceDigest(createProviderClient(provider.key), request(mail))
+    return digestMail(createProviderClient(provider.key), request(mail))
   }
 
   test('shows the model no secret, no address of a link and no tag of the sender’s', async () => {

@@ -13,7 +13,7 @@ const DIGEST_TEMPERATURE = 0.1
 const DIGEST_TIMEOUT_MS = 60_000
 
 /** A mail's summary, category, labels, links and to-do, as a model sees them. */
-export async function serviceDigest(client: ChatClient, request: DigestRequest): Promise<DigestResult> {
+export async function digestMail(client: ChatClient, request: DigestRequest): Promise<DigestResult> {
   const mail = readDigestMail(request.mail)
   await compilePatterns()
   const { content, finishReason } = await client.complete(

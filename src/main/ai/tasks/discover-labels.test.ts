@@ -3,7 +3,7 @@ import { type AiProvider, startAiProvider } from '../../../../e2e/servers/ai-pro
 import { completion } from '../../../../e2e/servers/model.ts'
 import type { DiscoverLabelsRequest } from '../../../bridge/ai.ts'
 import { createProviderClient } from '../model/provider-client.ts'
-import { serviceDiscoverLabels } from './discover-labels.ts'
+import { discoverLabels } from './discover-labels.ts'
 
 let provider: AiProvider
 beforeAll(async () => {
@@ -16,7 +16,7 @@ const label = (name: string, ...messages: number[]) => ({ name, description: ' A
 
 function discover(answer: readonly object[] | Response, mails: DiscoverLabelsRequest['mails'] = [...'abcd'].map(mail)) {
   provider.model.answer = () => (answer instanceof Response ? answer : JSON.stringify({ labels: answer }))
-  return serviceDiscoverLabels(createProviderClient(provider.key), { mails, language: 'auto' })
+  return discoverLabels(createProviderClient(provider.key), { mails, language: 'auto' })
 }
 
 test('keeps the labels that the sample backs, numbered without gaps, two for a mail at most', async () => {

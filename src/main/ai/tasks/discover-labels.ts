@@ -1,6 +1,7 @@
 import { z } from 'zod'
-import type { DiscoverLabelsRequest, DiscoverLabelsResult, LabelColor, SmartLabel } from '../../../bridge/ai.ts'
+import type { DiscoverLabelsRequest, DiscoverLabelsResult } from '../../../bridge/ai.ts'
 import { MAX_LABELS_PER_MAIL } from '../../../shared/ai-limits.ts'
+import type { LabelColor, SmartLabel } from '../../../shared/insight.ts'
 import { extractJsonObject } from '../json.ts'
 import { JSON_ANSWER } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
@@ -41,7 +42,7 @@ const OutputSchema = z.object({
 })
 
 /** The topics that a model finds in a sample of the inbox, and the mails of the sample under each. */
-export async function serviceDiscoverLabels(
+export async function discoverLabels(
   client: ChatClient,
   request: DiscoverLabelsRequest
 ): Promise<DiscoverLabelsResult> {

@@ -79,7 +79,7 @@ const TEXT_EDIT: Omit<PlainTextTask, 'temperature'> = {
 }
 
 /** What is to take the place of a selected part of the draft. */
-export function serviceEditText(client: ChatClient, request: EditTextRequest): Promise<TextAnswer> {
+export function editText(client: ChatClient, request: EditTextRequest): Promise<TextAnswer> {
   const task = { ...TEXT_EDIT, temperature: TEXT_EDIT_TEMPERATURE[request.action] }
   return askForPlainText(client, task, (secrets) => buildTextEditUserMessage(request, secrets))
 }

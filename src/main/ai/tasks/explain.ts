@@ -58,7 +58,7 @@ const EXPLAIN: PlainTextTask = {
 }
 
 /** What a selected part of a mail means. */
-export function serviceExplain(client: ChatClient, request: ExplainRequest): Promise<TextAnswer> {
+export function explainText(client: ChatClient, request: ExplainRequest): Promise<TextAnswer> {
   return askForPlainText(client, EXPLAIN, (secrets) => buildExplainUserMessage(request, secrets))
 }
 

@@ -4,9 +4,9 @@ import { type AiServiceServer, startAiService } from '../../../../e2e/servers/ai
 import { completion, type ModelAnswer, refusal } from '../../../../e2e/servers/model.ts'
 import { ChatClient } from '../model/chat-client.ts'
 import { createProviderClient } from '../model/provider-client.ts'
-import { serviceEditText } from './edit-text.ts'
-import { serviceExplain } from './explain.ts'
-import { serviceTranslate } from './translate.ts'
+import { editText } from './edit-text.ts'
+import { explainText } from './explain.ts'
+import { translateText } from './translate.ts'
 
 let provider: AiProvider
 let service: AiServiceServer
@@ -23,12 +23,12 @@ const answering = (answer: ModelAnswer) => {
 }
 const echo: ModelAnswer = ({ user }) => user.slice(user.search(/<(?:selected|email)_text>/))
 const sent = () => provider.model.calls.at(-1)?.user
-const translate = (client: ChatClient, text = 'Hallo') => serviceTranslate(client, { text, language: 'English' })
+const translate = (client: ChatClient, text = 'Hallo') => translateText(client, { text, language: 'English' })
 
 test.each([
   ['translate', translate],
-  ['explain', (client: ChatClient, text: string) => serviceExplain(client, { text, language: 'French' })],
-  ['edit', (client: ChatClient, text: string) => serviceEditText(client, { text, action: 'polish' })]
+  ['explain', (client: ChatClient, text: string) => explainText(client, { text, language: 'French' })],
+  ['edit', (client: ChatClient, text: string) => editText(client, { text, action: 'polish' })]
 ])('%s: no secret goes out, and an echo is the very text', async (_, ask) => {
   const text =
     'Your verification code is 483920, the password: hunter$&22.\n\n２ ﬁles, 👩‍👧, card 4111 1111 1111 1111 and ⟦S1⟧. Ihr Code lautet 775 103.'
@@ -42,7 +42,7 @@ test('a selection can’t close its tag, and its secrets are numbered before tho
     context: 'The login code is 483920.',
     language: 'German'
   } as const
-  const answer = await serviceExplain(
+  const answer = await explainText(
     answering(() => '⟦S2⟧ ⟦S1⟧ ⟦S3⟧'),
     request
   )
@@ -53,7 +53,7 @@ test('a selection can’t close its tag, and its secrets are numbered before tho
 })
 
 test('the user’s own instruction goes out as written', async () => {
-  await serviceEditText(answering(echo), { action: 'custom', text: 'Hi', instruction: ' Add password: hunter22 ' })
+  await editText(answering(echo), { action: 'custom', text: 'Hi', instruction: ' Add password: hunter22 ' })
   expect(sent()).toBe(
     'Action: custom\n\n<instruction>\nAdd password: hunter22\n</instruction>\n\n<selected_text>\nHi\n</selected_text>'
   )

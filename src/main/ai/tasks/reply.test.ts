@@ -3,7 +3,7 @@ import { type AiProvider, startAiProvider } from '../../../../e2e/servers/ai-pro
 import { completion } from '../../../../e2e/servers/model.ts'
 import type { ReplyDraftRequest } from '../../../bridge/ai.ts'
 import { createProviderClient } from '../model/provider-client.ts'
-import { serviceReplyDraft } from './reply.ts'
+import { considerReply } from './reply.ts'
 
 const MARA = { email: 'mara@mail.test' }
 const BOB = { email: 'bob@mail.test' }
@@ -18,7 +18,7 @@ afterAll(() => provider.stop())
 
 function ask(answer: object, fields: Partial<ReplyDraftRequest> = {}) {
   provider.model.answer = () => (answer instanceof Response ? answer : JSON.stringify(answer))
-  return serviceReplyDraft(createProviderClient(provider.key), {
+  return considerReply(createProviderClient(provider.key), {
     ...{ mail: MAIL, tone: 'auto', length: 'short', language: 'auto', reasonLanguage: 'auto', now: 0 },
     ...{ optional: false, instructions: '', userName: 'Mara Lind', userEmail: ' Mara@mail.test' },
     ...fields

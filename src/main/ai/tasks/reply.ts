@@ -23,7 +23,7 @@ export async function draftReply(ai: AiService, request: ReplyDraftRequest): Pro
   try {
     return await ai.inBackground(
       request,
-      (client) => serviceReplyDraft(client, request),
+      (client) => considerReply(client, request),
       (reason) => {
         throw new AiUserError(REFUSALS[reason])
       }
@@ -35,7 +35,7 @@ export async function draftReply(ai: AiService, request: ReplyDraftRequest): Pro
 }
 
 /** Whether a mail waits for an answer, and that answer where one is wanted. */
-export async function serviceReplyDraft(client: ChatClient, request: ReplyDraftRequest): Promise<ReplyAnswer> {
+export async function considerReply(client: ChatClient, request: ReplyDraftRequest): Promise<ReplyAnswer> {
   await compilePatterns()
   const { content, finishReason } = await client
     .complete(

@@ -8,7 +8,8 @@ import {
   type ExplainRequest,
   type ReplyDraftRequest,
   TARGET_LANGUAGES,
-  type TranslateRequest
+  type TranslateRequest,
+  WRITING_STYLES
 } from '../../../bridge/ai.ts'
 import {
   AI_LABEL_LIMITS,
@@ -29,6 +30,7 @@ import {
   MAX_TEXT_EDIT_INSTRUCTION_CHARS,
   MAX_TRANSLATE_CHUNK_CHARS
 } from '../../../shared/ai-limits.ts'
+import { LABEL_COLORS } from '../../../shared/insight.ts'
 import { REPLY_LENGTHS, REPLY_REQUEST_NAME, REPLY_TONES } from '../../../shared/reply-options.ts'
 import { payload } from '../register-request.ts'
 
@@ -71,7 +73,7 @@ const label = z.object({
   id: filled(AI_LABEL_LIMITS.id),
   name: upTo(AI_LABEL_LIMITS.name),
   description: upTo(AI_LABEL_LIMITS.description),
-  color: z.enum(['green', 'orange', 'teal', 'purple', 'blue', 'pink', 'red'])
+  color: z.enum(LABEL_COLORS)
 })
 
 const digest: z.ZodType<DigestRequest> = z.object({
@@ -135,7 +137,7 @@ const draft: z.ZodType<DraftRequest> = z.object({
   requestId,
   mode: z.enum(['reply', 'forward', 'new', 'rewrite']),
   instruction: upTo(20_000),
-  style: z.enum(['friendly', 'professional', 'concise', 'formal', 'casual']),
+  style: z.enum(WRITING_STYLES),
   language: summaryLanguage,
   original: z.object({ subject: line, from: address, date: z.number(), text: body }).exactOptional(),
   currentDraft: upTo(1_000_000).exactOptional(),

@@ -36,7 +36,7 @@ const TRANSLATE: PlainTextTask = {
 }
 
 /** A piece of a mail in another language. The page sends a long mail piece by piece. */
-export function serviceTranslate(client: ChatClient, request: TranslateRequest): Promise<TextAnswer> {
+export function translateText(client: ChatClient, request: TranslateRequest): Promise<TextAnswer> {
   return askForPlainText(client, TRANSLATE, (secrets) => buildTranslateUserMessage(request, secrets))
 }
 

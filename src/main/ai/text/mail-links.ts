@@ -1,5 +1,5 @@
-import type { SummaryLink } from '../../../bridge/ai.ts'
 import { decodeEntities, htmlToText, isHtmlSource } from '../../../shared/html-to-text.ts'
+import type { SummaryLink } from '../../../shared/insight.ts'
 import { lookup } from '../../../shared/lookup.ts'
 import { shortenText, squashWhitespace } from '../../../shared/text.ts'
 import { bareAddresses, linkKey, MAX_LINK_SCAN_CHARS, withoutPictureData } from '../../../shared/web-links.ts'

@@ -9,7 +9,7 @@ import {
 } from '../../../shared/attachment-limits.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import type { TrustedIpc } from '../../shell/trusted-ipc.ts'
-import { usesGmailApi } from '../choose-transport.ts'
+import { chooseGmailApi } from '../choose-transport.ts'
 import type { MailServices } from '../mail-services.ts'
 import { NOT_AN_INVITATION_MESSAGE } from '../message/invitation-reply.ts'
 import { register } from '../register-request.ts'
@@ -42,7 +42,7 @@ async function send(
   const takenAlong = forwarded ? await forwardedFiles(services, forwarded, onProgress) : []
   const mail = { ...request, attachments: withinLimits([...takenAlong, ...attachments]) }
   const credential = await accounts.getCredentials(accountId)
-  if (usesGmailApi(account)) {
+  if (chooseGmailApi(account)) {
     return (await watchLine(services, account, onProgress, () => gmail.send(account, credential, mail))).result
   }
 
@@ -58,7 +58,7 @@ async function answerInvitation(
 ): Promise<void> {
   if (invite.method.trim().toUpperCase() !== 'REQUEST') throw new UserFacingError(NOT_AN_INVITATION_MESSAGE)
   const account = accounts.get(accountId)
-  const viaGmail = usesGmailApi(account)
+  const viaGmail = chooseGmailApi(account)
   if (!viaGmail && gmailThreadId !== undefined) throw new UserFacingError(FOREIGN_THREAD_MESSAGE)
   const sender = viaGmail ? gmail : smtp
   const credential = await accounts.getCredentials(accountId)

@@ -1,5 +1,5 @@
 import type { MailAccount } from '../../../shared/mail-account.ts'
-import { usesGmailApi } from '../choose-transport.ts'
+import { chooseGmailApi } from '../choose-transport.ts'
 import type { MailServices } from '../mail-services.ts'
 
 const CHECK_MS = 1000
@@ -11,7 +11,7 @@ export async function watchLine<Result>(
   onProgress: () => void,
   task: () => Promise<Result>
 ): Promise<Result> {
-  const count = () => (usesGmailApi(account) ? gmail.piecesMoved(account.id) : imap.bytesReceived(account.id))
+  const count = () => (chooseGmailApi(account) ? gmail.piecesMoved(account.id) : imap.bytesReceived(account.id))
   let counted = count()
   const timer = setInterval(() => {
     if (count() !== counted) onProgress()

@@ -1,7 +1,7 @@
 import { formatISO } from 'date-fns'
 import type { AgentToolAnswer } from '../../../bridge/agents.ts'
-import type { Insight } from '../../../bridge/ai.ts'
 import type { MailAddress } from '../../../shared/email-address.ts'
+import type { Insight } from '../../../shared/insight.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
 import { stripLinkRefs } from '../../insights/digests/summary-links.ts'
 import { formatAddress } from '../../kit/people.ts'

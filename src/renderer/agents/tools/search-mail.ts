@@ -1,6 +1,6 @@
 import type { AgentToolAnswer, AgentToolRequest } from '../../../bridge/agents.ts'
-import type { Insight } from '../../../bridge/ai.ts'
 import { DEFAULT_AGENT_SEARCH_LIMIT, MAX_AGENT_SEARCH_LIMIT } from '../../../shared/agents.ts'
+import type { Insight } from '../../../shared/insight.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { findMail } from '../../mailbox/lookup/find-mail.ts'
 import { withoutStoredCode } from '../../mailbox/lookup/hide-code.ts'

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { AiPaidPlan, Billing, Promo } from '../../../bridge/ai.ts'
+import type { AiPaidPlan, Billing, Promo } from '../../../bridge/ai-account.ts'
 import { useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { errorMessage } from '../../state/error-message.ts'

@@ -2,7 +2,7 @@ import { CopyCodeButton } from '../../kit/copy-code-button.tsx'
 import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'
 import { toastError } from '../../state/toast-error.ts'
 import { useCurrentBilling } from './billing-store.ts'
-import { inviteOffer, usesLine } from './labels.ts'
+import { inviteOffer, usesLine } from './billing-words.ts'
 
 export function InviteFriends() {
   const billing = useCurrentBilling()

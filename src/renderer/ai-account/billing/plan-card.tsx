@@ -2,7 +2,7 @@ import { motion, useReducedMotion } from 'motion/react'
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, type Ref, useState } from 'react'
 import { AI_PLAN_LABELS } from '../../insights/ai-access.ts'
 import { SparkleIcon } from '../../kit/icons.tsx'
-import { grouped } from './labels.ts'
+import { grouped } from './billing-words.ts'
 import { PlanOfferAction } from './plan-offer-action.tsx'
 import {
   AllowanceBar,

@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 import { motion } from 'motion/react'
-import type { AiPaidPlan } from '../../../bridge/ai.ts'
+import type { AiPaidPlan } from '../../../bridge/ai-account.ts'
 import { AI_PLAN_LABELS } from '../../insights/ai-access.ts'
 import { Spinner } from '../../kit/spinner.tsx'
 import { FOCUS_RING } from '../../kit/styles.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Billing, Subscription } from '../../../bridge/ai.ts'
-import { moneyLabel } from './labels.ts'
+import type { Billing, Subscription } from '../../../bridge/ai-account.ts'
+import { moneyLabel } from './billing-words.ts'
 import { planOffer } from './plan-offer.ts'
 import type { Tier } from './plans.ts'
 import { promptCopy } from './prompt-copy.ts'

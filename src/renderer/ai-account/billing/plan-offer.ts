@@ -1,5 +1,5 @@
-import type { Billing, Promo } from '../../../bridge/ai.ts'
-import { discountSpan, moneyLabel, priceLabel, subscriptionNote } from './labels.ts'
+import type { Billing, Promo } from '../../../bridge/ai-account.ts'
+import { discountSpan, moneyLabel, priceLabel, subscriptionNote } from './billing-words.ts'
 import { liveSubscription, type Membership, PLAN_NAMES, type Tier } from './plans.ts'
 
 export interface OfferAction {

@@ -1,4 +1,4 @@
-import type { AiAccount, AiPaidPlan, AiPlan, Subscription } from '../../../bridge/ai.ts'
+import type { AiAccount, AiPaidPlan, AiPlan, Subscription } from '../../../bridge/ai-account.ts'
 
 export type Tier = 'free' | AiPaidPlan
 

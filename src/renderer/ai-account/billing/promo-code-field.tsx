@@ -1,13 +1,13 @@
 import { Ticket, X } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import type { Promo } from '../../../bridge/ai.ts'
+import type { Promo } from '../../../bridge/ai-account.ts'
 import { ErrorNote } from '../../kit/error-note.tsx'
 import { Spinner } from '../../kit/spinner.tsx'
 import { FOCUS_RING, fieldClass, linkButton, primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { useRequest } from '../../state/use-request.ts'
 import { useInlineForm } from '../use-inline-form.ts'
 import { applyPromo, clearPromo, useBilling, useCredits } from './billing-store.ts'
-import { promoSummary } from './labels.ts'
+import { promoSummary } from './billing-words.ts'
 
 const MAX_CODE_CHARS = 64
 

@@ -1,6 +1,6 @@
-import type { AiQuota } from '../../../bridge/ai.ts'
+import type { AiQuota } from '../../../bridge/ai-account.ts'
 import type { SubscriptionPrompt } from '../../state/ui.ts'
-import { fullDate, grouped, resetDay } from './labels.ts'
+import { fullDate, grouped, resetDay } from './billing-words.ts'
 import { PLAN_NAMES, type Tier } from './plans.ts'
 
 const FREE_QUOTA_HEADINGS: Readonly<Record<string, string>> = {

@@ -1,6 +1,6 @@
-import type { Promo, Subscription } from '../../../bridge/ai.ts'
+import type { Promo, Subscription } from '../../../bridge/ai-account.ts'
 import type { Purchase } from './billing-store.ts'
-import { grouped } from './labels.ts'
+import { grouped } from './billing-words.ts'
 import { liveSubscription, PLAN_NAMES } from './plans.ts'
 
 /** What a purchase changes. */

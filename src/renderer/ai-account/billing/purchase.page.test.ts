@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AiAccount, Subscription } from '../../../bridge/ai.ts'
+import type { AiAccount, Subscription } from '../../../bridge/ai-account.ts'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { useApp } from '../../state/app.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { AiAccount } from '../../../bridge/ai.ts'
+import type { AiAccount } from '../../../bridge/ai-account.ts'
 import { forgetPromoUnlessFor, loadBilling, useBilling, useCurrentBilling } from './billing-store.ts'
 import { type PlanOffer, type PlanPrice, planOffer, planPrice } from './plan-offer.ts'
 import { AI_MEMBERSHIPS, type Membership, membershipTier, signedInEmail } from './plans.ts'

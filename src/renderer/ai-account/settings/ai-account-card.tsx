@@ -1,4 +1,4 @@
-import type { SignedInAccount } from '../../../bridge/ai.ts'
+import type { SignedInAccount } from '../../../bridge/ai-account.ts'
 import { AI_PLAN_LABELS } from '../../insights/ai-access.ts'
 import { Avatar } from '../../kit/avatar.tsx'
 import { Badge } from '../../kit/badge.tsx'

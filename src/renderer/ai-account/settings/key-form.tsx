@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react'
-import type { AiKeyProvider, OwnKeyInfo, OwnKeyInput } from '../../../bridge/ai.ts'
+import type { OwnKeyInfo } from '../../../bridge/ai-account.ts'
+import type { AiKeyProvider, OwnKeyInput } from '../../../shared/own-key.ts'
 import {
   aiProviderName,
   MAX_AI_BASE_URL_CHARS,

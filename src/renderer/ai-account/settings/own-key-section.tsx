@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import type { OwnKeyInfo } from '../../../bridge/ai.ts'
+import type { OwnKeyInfo } from '../../../bridge/ai-account.ts'
 import { aiProviderName } from '../../../shared/own-key.ts'
 import { confirmAction } from '../../kit/confirm.tsx'
 import { SettingsCard, SettingsSection } from '../../kit/settings-widgets.tsx'

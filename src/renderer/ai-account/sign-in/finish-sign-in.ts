@@ -1,4 +1,4 @@
-import type { AiAccount } from '../../../bridge/ai.ts'
+import type { AiAccount } from '../../../bridge/ai-account.ts'
 import { useApp } from '../../state/app.ts'
 import { useUi } from '../../state/ui.ts'
 import { catchUpOnSummaries } from '../load-ai-account.ts'

@@ -1,6 +1,6 @@
 import { Mail } from 'lucide-react'
 import { useState } from 'react'
-import type { MailboxOption } from '../../../bridge/ai.ts'
+import type { MailboxOption } from '../../../bridge/ai-account.ts'
 import { FOCUS_RING } from '../../kit/styles.ts'
 import { LinkButton } from './form-controls.tsx'
 import { cancelGoogle, cancelMailbox, signInWithGoogle, signInWithMailbox } from './quick-sign-ins.ts'

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { MailboxOption } from '../../../bridge/ai.ts'
+import type { MailboxOption } from '../../../bridge/ai-account.ts'
 import { useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 

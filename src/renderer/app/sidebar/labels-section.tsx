@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import type { SmartLabel } from '../../../bridge/ai.ts'
+import type { SmartLabel } from '../../../shared/insight.ts'
 import { useLabels } from '../../insights/labels/use-labels.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { SmartLabelIcon } from '../../kit/icons.tsx'

@@ -9,7 +9,7 @@ const TODO_MINUTES = 60
 
 export type DayEntry =
   | { readonly kind: 'event'; readonly key: string; readonly occurrence: CalendarOccurrence }
-  | { readonly kind: 'task'; readonly key: string; readonly todo: DatedTodo }
+  | { readonly kind: 'todo'; readonly key: string; readonly todo: DatedTodo }
 
 /** In minutes after the day's midnight. */
 interface Box {
@@ -32,9 +32,9 @@ export function dayContents(
 ): DayContents {
   const dayEnd = addLocalDays(day, 1)
   const events = occurrences.filter((occurrence) => overlaps(occurrence, day, dayEnd))
-  const tasks = todos.filter(({ dueAt }) => day <= dueAt && dueAt < dayEnd)
+  const dated = todos.filter(({ dueAt }) => day <= dueAt && dueAt < dayEnd)
   const timed = [
-    ...tasks.filter((todo) => !isDateOnly(todo)).map((todo) => ({ ...taskEntry(todo), ...todoBox(todo) })),
+    ...dated.filter((todo) => !isDateOnly(todo)).map((todo) => ({ ...todoEntry(todo), ...todoBox(todo) })),
     ...events
       .filter(({ allDayRow }) => !allDayRow)
       .map((one) => ({ ...eventEntry(one), ...eventBox(one, day, dayEnd) }))
@@ -43,7 +43,7 @@ export function dayContents(
     day,
     allDay: [
       ...events.filter(({ allDayRow }) => allDayRow).map(eventEntry),
-      ...tasks.filter(isDateOnly).map(taskEntry)
+      ...dated.filter(isDateOnly).map(todoEntry)
     ],
     timed: timed.sort((a, b) => a.top - b.top || b.bottom - a.bottom || a.key.localeCompare(b.key))
   }
@@ -69,8 +69,8 @@ function eventEntry(occurrence: CalendarOccurrence): DayEntry {
   return { kind: 'event', key: occurrence.key, occurrence }
 }
 
-function taskEntry(todo: DatedTodo): DayEntry {
-  return { kind: 'task', key: todo.id, todo }
+function todoEntry(todo: DatedTodo): DayEntry {
+  return { kind: 'todo', key: todo.id, todo }
 }
 
 function eventBox({ start, end }: CalendarOccurrence, dayStart: number, dayEnd: number): Box {

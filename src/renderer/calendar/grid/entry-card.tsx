@@ -1,7 +1,7 @@
 import type { Todo } from '../../store/todo.ts'
 import type { DayEntry } from './day-layout.ts'
 import { CalendarEventCard } from './event-card.tsx'
-import { TaskCard } from './task-card.tsx'
+import { TodoCard } from './todo-card.tsx'
 
 interface EntryCardProps {
   readonly entry: DayEntry
@@ -14,6 +14,6 @@ export function EntryCard({ entry, minutes, onEdit }: EntryCardProps) {
   return entry.kind === 'event' ? (
     <CalendarEventCard occurrence={entry.occurrence} minutes={minutes} />
   ) : (
-    <TaskCard todo={entry.todo} compact={minutes === undefined} onEdit={onEdit} />
+    <TodoCard todo={entry.todo} compact={minutes === undefined} onEdit={onEdit} />
   )
 }

@@ -13,14 +13,14 @@ import { MonthGrid } from './month-grid.tsx'
 interface TodoCalendarProps extends CalendarToolbarProps, Pick<GridProps, 'now' | 'onCreate' | 'onEdit'> {
   readonly todos: readonly Todo[]
   readonly events: readonly CalendarOccurrence[]
-  readonly tasksHidden: boolean
+  readonly todosHidden: boolean
 }
 
 /** The to-dos that have a date beside the events of the subscribed calendars. It only reports what the user asks for. */
 export const TodoCalendar = memo(function TodoCalendar({
   todos,
   events,
-  tasksHidden,
+  todosHidden,
   date,
   view,
   onDate,
@@ -41,7 +41,7 @@ export const TodoCalendar = memo(function TodoCalendar({
     <div className="flex min-w-0 flex-1 flex-col">
       <CalendarToolbar date={date} view={view} onDate={onDate} onView={onView} />
       <Grid days={days} date={date} onOpenDay={openDay} {...grid} />
-      {dated.length === 0 && events.length === 0 && !tasksHidden && (
+      {dated.length === 0 && events.length === 0 && !todosHidden && (
         <p className="flex items-center gap-2 border-line border-t-[0.5px] px-5 py-2 text-muted text-xs">
           <CalendarDays aria-hidden size={14} className="shrink-0" />
           Add a date to a schedule to see it on your calendar.

@@ -3,7 +3,7 @@ import type { Calendar } from '../../../shared/calendar/subscriptions.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { deleteFeeds, fetchTimes } from '../../store/calendar-feeds.ts'
 import { listedCalendar, useCalendars } from './calendars-store.ts'
-import { hiddenIds, setHiddenId, TASKS_CALENDAR } from './hidden-calendars.ts'
+import { hiddenIds, setHiddenId, TODOS_CALENDAR } from './hidden-calendars.ts'
 import { keepFeed, refreshSettled } from './refresh-feeds.ts'
 
 /** Counts what the user has changed, so that a list which is older than a change can be told. */
@@ -58,14 +58,14 @@ export async function unsubscribeCalendar(calendarId: string): Promise<void> {
 }
 
 export async function setCalendarHidden(calendarId: string, hidden: boolean): Promise<void> {
-  const calendar = calendarId === TASKS_CALENDAR ? undefined : listedCalendar(calendarId)
+  const calendar = calendarId === TODOS_CALENDAR ? undefined : listedCalendar(calendarId)
   if (calendar && calendar.hidden !== hidden) await updateCalendar({ id: calendarId, hidden })
   if (!calendar || !hidden) await setHiddenId(calendarId, hidden)
 }
 
 /** One whose move fails stays in the preference, for the next try. */
 async function moveHiddenIntoCalendars(): Promise<void> {
-  for (const id of hiddenIds().filter((each) => each !== TASKS_CALENDAR)) {
+  for (const id of hiddenIds().filter((each) => each !== TODOS_CALENDAR)) {
     try {
       if (listedCalendar(id)?.hidden === false) await updateCalendar({ id, hidden: true })
       await setHiddenId(id, false)

@@ -13,10 +13,10 @@ import { setCalendarHidden } from './calendar-actions.ts'
 import { CalendarDialog } from './calendar-dialog.tsx'
 import { CalendarOptions } from './calendar-options.tsx'
 import { CalendarRow } from './calendar-row.tsx'
-import { refreshSyncStatus } from './calendar-sync.ts'
 import { useCalendars } from './calendars-store.ts'
 import { calendarDetail, calendarSyncLine } from './detail-lines.ts'
-import { isCalendarHidden, TASKS_CALENDAR, useHiddenIds } from './hidden-calendars.ts'
+import { isCalendarHidden, TODOS_CALENDAR, useHiddenIds } from './hidden-calendars.ts'
+import { refreshSyncStatus } from './keep-feeds-fresh.ts'
 
 /** Which calendars are shown, how they are, and the way to add, change and remove them. */
 export function CalendarsMenu() {
@@ -79,7 +79,7 @@ function CalendarList({ onEdit, onClose }: CalendarListProps) {
         name="Schedules"
         color="blue"
         detail={{ text: 'Your schedules with a due date' }}
-        {...toggle(TASKS_CALENDAR, !hiddenIds.includes(TASKS_CALENDAR))}
+        {...toggle(TODOS_CALENDAR, !hiddenIds.includes(TODOS_CALENDAR))}
       />
       {calendars?.map((calendar) => (
         <CalendarRow

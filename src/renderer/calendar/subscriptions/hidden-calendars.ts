@@ -7,7 +7,7 @@ import { updatePrefs } from '../../store/preferences.ts'
 // subscriptions that an earlier version put there.
 
 /** The built-in calendar of the to-dos that have a date. */
-export const TASKS_CALENDAR = 'tasks'
+export const TODOS_CALENDAR = 'tasks'
 
 export function isCalendarHidden({ id, hidden }: Calendar, hiddenIds: readonly string[]): boolean {
   return hidden || hiddenIds.includes(id)

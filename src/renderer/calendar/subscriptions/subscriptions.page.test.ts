@@ -7,9 +7,9 @@ import { updatePrefs } from '../../store/preferences.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'
 import { until } from '../../testing/until.ts'
 import { loadCalendars, subscribeCalendar, unsubscribeCalendar, updateCalendar } from './calendar-actions.ts'
-import { startCalendarSync } from './calendar-sync.ts'
 import { listedCalendar, useCalendars } from './calendars-store.ts'
 import { hiddenIds } from './hidden-calendars.ts'
+import { startCalendarSync } from './keep-feeds-fresh.ts'
 import { CALENDAR_STALE_MS, refreshCalendar, refreshSettled, refreshStaleCalendars } from './refresh-feeds.ts'
 
 provideDemoBridge(createDemoBridge)

@@ -1,6 +1,6 @@
 import { Mail } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
-import type { TodoPriority } from '../../../bridge/ai.ts'
+import type { TodoPriority } from '../../../shared/insight.ts'
 import { addTodo, updateTodo } from '../../insights/todos.ts'
 import { Dialog } from '../../kit/dialog.tsx'
 import { Select } from '../../kit/select.tsx'

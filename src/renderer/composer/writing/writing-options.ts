@@ -1,14 +1,14 @@
-import type { DraftRequest, SummaryLanguage } from '../../../bridge/ai.ts'
+import type { SummaryLanguage, WritingStyle } from '../../../bridge/ai.ts'
 import { TARGET_LANGUAGES as LANGUAGE_IDS, nativeName, type TargetLanguage } from '../../state/languages.ts'
 
-export interface WritingStyle {
-  readonly id: DraftRequest['style']
+interface StyleChoice {
+  readonly id: WritingStyle
   readonly label: string
   readonly hint: string
 }
 
 /** In the order in which they are offered. */
-export const STYLES: readonly WritingStyle[] = [
+export const STYLES: readonly StyleChoice[] = [
   { id: 'friendly', label: 'Friendly', hint: 'Warm and approachable' },
   { id: 'professional', label: 'Professional', hint: 'Clear and polished' },
   { id: 'concise', label: 'Concise', hint: 'Short and to the point' },

@@ -46,12 +46,12 @@ function unread({ unreadPrimaryCount, unreadCount }: DashboardSnapshot): Attenti
 }
 
 function schedules(snapshot: DashboardSnapshot): AttentionItem | undefined {
-  const { schedulesOverdue: overdue, schedulesDueToday: today, schedulesSuggested: suggested } = snapshot
+  const { todosOverdue: overdue, todosDueToday: today, todosSuggested: suggested } = snapshot
   const due = dotted(overdue > 0 && `${overdue} overdue`, today > 0 && `${today} due today`)
   if (!due && suggested === 0) return undefined
   return {
     title: due ? dotted(due, suggested > 0 && `${suggested} AI suggested`) : plural(suggested, 'AI-suggested schedule'),
-    subtitle: `${plural(snapshot.schedulesOpen, 'open schedule')} in Calendar`,
+    subtitle: `${plural(snapshot.todosOpen, 'open schedule')} in Calendar`,
     action: 'Calendar',
     icon: CalendarClock,
     tone: overdue > 0 ? 'orange' : 'purple',

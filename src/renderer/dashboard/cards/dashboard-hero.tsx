@@ -1,6 +1,6 @@
 import { ArrowRight, Plus, Reply, RotateCw, Sparkles } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { AiAccount } from '../../../bridge/ai.ts'
+import type { AiAccount } from '../../../bridge/ai-account.ts'
 import { aiSettingsTab, canUseAi, hasAiAccess } from '../../insights/ai-access.ts'
 import { Badge } from '../../kit/badge.tsx'
 import { firstName } from '../../kit/people.ts'

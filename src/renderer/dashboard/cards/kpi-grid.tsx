@@ -132,11 +132,11 @@ function categorized(snapshot: DashboardSnapshot): KpiCardProps {
 }
 
 function schedules(snapshot: DashboardSnapshot): KpiCardProps {
-  const { schedulesOverdue: overdue, schedulesOpen: open, schedulesCompleted: done } = snapshot
-  const { schedulesSuggested: suggested, scheduleCompletionRate: rate } = snapshot
+  const { todosOverdue: overdue, todosOpen: open, todosCompleted: done } = snapshot
+  const { todosSuggested: suggested, todoCompletionRate: rate } = snapshot
   return {
     label: 'AI schedules',
-    value: snapshot.schedulesAiExtracted,
+    value: snapshot.todosAiExtracted,
     detail:
       overdue > 0
         ? dotted(`${overdue} overdue`, `${open} open`, `${done} done`)

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { SmartLabelIcon } from '../../kit/icons.tsx'
-import { LABEL_COLORS } from '../../kit/label-colors.ts'
+import { LABEL_TONES } from '../../kit/label-colors.ts'
 import { FOCUS_RING, linkButton, pillTinted } from '../../kit/styles.ts'
 import { useUi } from '../../state/ui.ts'
 import { barLength } from '../figures/percent.ts'
@@ -90,7 +90,7 @@ function LabelButton({
   readonly label: LabelStat
   readonly most: number
 }) {
-  const { stroke } = LABEL_COLORS[color]
+  const { stroke } = LABEL_TONES[color]
   return (
     <button
       type="button"

@@ -71,8 +71,8 @@ function impactRows(snapshot: DashboardSnapshot): readonly ImpactRow[] {
     },
     {
       title: 'Schedules extracted',
-      subtitle: dotted(`${snapshot.schedulesOpen} open`, `${snapshot.schedulesCompleted} done`),
-      value: snapshot.schedulesAiExtracted,
+      subtitle: dotted(`${snapshot.todosOpen} open`, `${snapshot.todosCompleted} done`),
+      value: snapshot.todosAiExtracted,
       icon: CalendarCheck,
       tone: 'green',
       onClick: showCalendar

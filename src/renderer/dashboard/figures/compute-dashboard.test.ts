@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import type { SmartLabel } from '../../../bridge/ai.ts'
+import type { SmartLabel } from '../../../shared/insight.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { CalendarInvite, SpecialUse } from '../../../shared/mail-message.ts'
 import { EMPTY_DASHBOARD_ACTIVITY } from '../../insights/dashboard-activity.ts'
@@ -215,12 +215,12 @@ test('schedules', async () => {
     ] as const
   ).map((todo) => ({ source: 'user', done: false, createdAt: NOW, ...todo }) as Todo)
   expect(await compute([], { todos, range: '30d' })).toMatchObject({
-    schedulesAiExtracted: 1,
-    schedulesSuggested: 1,
-    schedulesOpen: 2,
-    schedulesDueToday: 2,
-    schedulesOverdue: 1,
-    scheduleCompletionRate: 33
+    todosAiExtracted: 1,
+    todosSuggested: 1,
+    todosOpen: 2,
+    todosDueToday: 2,
+    todosOverdue: 1,
+    todoCompletionRate: 33
   })
 })
 

@@ -1,5 +1,5 @@
-import type { SmartLabel } from '../../../bridge/ai.ts'
 import { MAIL_CATEGORIES } from '../../../shared/categorize.ts'
+import type { SmartLabel } from '../../../shared/insight.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { matchesTodoFilter } from '../../calendar/todos/todo-rules.ts'
 import type { DashboardActivity } from '../../insights/dashboard-activity.ts'
@@ -78,7 +78,7 @@ export function computeDashboard(input: DashboardInput): DashboardSnapshot {
     aiRepliesTotal: aiRepliesSent + waiting.filter(({ createdAt, date }) => inRange(createdAt || date)).length,
     aiRepliesEnabled: input.replySettings.enabled,
     assistantChatsCount: input.chatTimes.filter(inRange).length,
-    ...scheduleFigures(input.todos, inRange, now),
+    ...todoFigures(input.todos, inRange, now),
 
     categories: MAIL_CATEGORIES.map((category) => {
       const { received: count, unread } = tally.byCategory.get(category) ?? NO_MAIL
@@ -119,20 +119,20 @@ function sentReplies({ events, archived }: DashboardActivity, range: DashboardRa
   return sent.length + (range === 'all' ? archived.replyDraftSent + archived.aiReplySent : 0)
 }
 
-function scheduleFigures(todos: readonly Todo[], inRange: InRange, now: number) {
+function todoFigures(todos: readonly Todo[], inRange: InRange, now: number) {
   const active = todos.filter(isActiveTodo)
   const open = active.filter(({ done }) => !done)
   const completed = active.length - open.length
   return {
-    schedulesAiExtracted: todos.filter(
+    todosAiExtracted: todos.filter(
       ({ source, status, createdAt }) => source === 'ai' && status !== 'ignored' && inRange(createdAt)
     ).length,
-    schedulesSuggested: todos.filter(({ status }) => status === 'suggested').length,
-    schedulesOpen: open.length,
-    schedulesCompleted: completed,
-    schedulesDueToday: open.filter((todo) => matchesTodoFilter(todo, 'today', now)).length,
-    schedulesOverdue: open.filter((todo) => matchesTodoFilter(todo, 'overdue', now)).length,
-    scheduleCompletionRate: percent(completed, active.length)
+    todosSuggested: todos.filter(({ status }) => status === 'suggested').length,
+    todosOpen: open.length,
+    todosCompleted: completed,
+    todosDueToday: open.filter((todo) => matchesTodoFilter(todo, 'today', now)).length,
+    todosOverdue: open.filter((todo) => matchesTodoFilter(todo, 'overdue', now)).length,
+    todoCompletionRate: percent(completed, active.length)
   }
 }
 

@@ -1,6 +1,6 @@
 import type { SpecialUse } from '../../../shared/mail-message.ts'
 import { type FolderLists, readyFolders } from '../../mailbox/folders.ts'
-import { INBOX } from '../../store/mail-keys.ts'
+import { INBOX } from '../../store/mail-identity.ts'
 
 const SENT_NAME = /^(?:sent(?: items| mail)?|\[gmail\]\/sent mail|gesendet|envoy[ée]s|已发送)$/i
 const DRAFTS_NAME = /^(?:drafts?|\[gmail\]\/drafts|entw[üu]rfe|brouillons|草稿箱?)$/i

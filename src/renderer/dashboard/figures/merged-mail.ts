@@ -3,7 +3,7 @@ import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { SpecialUse } from '../../../shared/mail-message.ts'
 import { messageRole } from '../../mailbox/conversations.ts'
 import type { FolderLists } from '../../mailbox/folders.ts'
-import { folderKey, INBOX, messageIdentity } from '../../store/mail-keys.ts'
+import { folderKey, INBOX, messageIdentity } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { inferFolderRole } from './folder-roles.ts'
 

@@ -1,5 +1,5 @@
-import type { SmartLabel } from '../../../bridge/ai.ts'
 import type { MailCategory } from '../../../shared/categorize.ts'
+import type { SmartLabel } from '../../../shared/insight.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { DailyPoint, DailySeries } from './daily-series.ts'
 import type { PendingInvite } from './merged-mail.ts'
@@ -63,14 +63,14 @@ export interface DashboardSnapshot {
   readonly aiRepliesEnabled: boolean
   readonly assistantChatsCount: number
 
-  readonly schedulesAiExtracted: number
-  readonly schedulesSuggested: number
-  readonly schedulesOpen: number
-  readonly schedulesCompleted: number
-  readonly schedulesDueToday: number
-  readonly schedulesOverdue: number
+  readonly todosAiExtracted: number
+  readonly todosSuggested: number
+  readonly todosOpen: number
+  readonly todosCompleted: number
+  readonly todosDueToday: number
+  readonly todosOverdue: number
   /** In percent. */
-  readonly scheduleCompletionRate: number
+  readonly todoCompletionRate: number
 
   readonly categories: readonly CategoryStat[]
   /** The one with the most mail first. */

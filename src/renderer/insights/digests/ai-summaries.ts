@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import type { Insight } from '../../../bridge/ai.ts'
+import type { Insight } from '../../../shared/insight.ts'
 import { db } from '../../store/database.ts'
 import { slicesOf } from '../../store/slices.ts'
 import { stripLinkRefs } from './summary-links.ts'

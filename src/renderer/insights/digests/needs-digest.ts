@@ -1,4 +1,4 @@
-import type { Insight } from '../../../bridge/ai.ts'
+import type { Insight } from '../../../shared/insight.ts'
 import { useApp } from '../../state/app.ts'
 import { canUseAi } from '../ai-access.ts'
 

@@ -1,4 +1,4 @@
-import type { Insight, SummaryLink } from '../../../bridge/ai.ts'
+import type { Insight, SummaryLink } from '../../../shared/insight.ts'
 import { linkHost, linkKey } from '../../../shared/web-links.ts'
 import { isWebAddress, type MailLinks } from './mail-links.ts'
 

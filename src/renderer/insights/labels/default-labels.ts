@@ -1,4 +1,4 @@
-import type { SmartLabel } from '../../../bridge/ai.ts'
+import type { SmartLabel } from '../../../shared/insight.ts'
 
 /** A set to start with, for whoever asks for it. */
 export const DEFAULT_SMART_LABELS: readonly SmartLabel[] = [

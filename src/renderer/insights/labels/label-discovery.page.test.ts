@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { DiscoverLabelsRequest, DiscoverLabelsResult, Insight, SmartLabel } from '../../../bridge/ai.ts'
+import type { DiscoverLabelsRequest, DiscoverLabelsResult } from '../../../bridge/ai.ts'
 import { TASK_PAYLOADS } from '../../../main/ai/tasks/task-payloads.ts'
+import type { Insight, SmartLabel } from '../../../shared/insight.ts'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { DEMO_ACCOUNTS } from '../../demo/people.ts'
 import { useApp } from '../../state/app.ts'

@@ -1,4 +1,4 @@
-import type { SmartLabel } from '../../../bridge/ai.ts'
+import type { SmartLabel } from '../../../shared/insight.ts'
 import { db } from '../../store/database.ts'
 import { useLiveQuery } from '../../store/use-live-query.ts'
 

@@ -1,4 +1,4 @@
-import { isMadeUpMessageId } from '../../store/mail-keys.ts'
+import { isMadeUpMessageId } from '../../store/mail-identity.ts'
 
 /** The host of Message-IDs that are made up on this computer, for mail that never came from a server. */
 const LOCAL_ID_HOST = 'local.pelliwick.invalid'

@@ -1,5 +1,5 @@
 import { db } from '../../store/database.ts'
-import { INBOX, messageIdentity } from '../../store/mail-keys.ts'
+import { INBOX, messageIdentity } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { slicesOf } from '../../store/slices.ts'
 import { storedFolders } from '../../store/stored-places.ts'

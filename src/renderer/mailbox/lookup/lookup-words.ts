@@ -1,6 +1,6 @@
 import { wholeWordsOf } from '../../../shared/secrets/halved-secrets.ts'
 import { cutText, squashWhitespace } from '../../../shared/text.ts'
-import { INBOX } from '../../store/mail-keys.ts'
+import { INBOX } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import type { MailSearch } from './search-mail.ts'
 

@@ -1,5 +1,5 @@
 import { db } from '../../store/database.ts'
-import { folderKey } from '../../store/mail-keys.ts'
+import { folderKey } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { folderRowPages } from '../../store/row-pages.ts'
 

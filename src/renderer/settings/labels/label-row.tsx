@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
-import type { SmartLabel } from '../../../bridge/ai.ts'
 import { AI_LABEL_LIMITS } from '../../../shared/ai-limits.ts'
+import type { SmartLabel } from '../../../shared/insight.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { SmartLabelIcon } from '../../kit/icons.tsx'
 import { FOCUS_RING, rowSeparator } from '../../kit/styles.ts'

@@ -1,8 +1,7 @@
 import { type SyntheticEvent, useState } from 'react'
-import type { SmartLabel } from '../../../bridge/ai.ts'
 import { AI_LABEL_LIMITS } from '../../../shared/ai-limits.ts'
+import { LABEL_COLORS, type SmartLabel } from '../../../shared/insight.ts'
 import { ColorSwatches } from '../../kit/color-swatches.tsx'
-import { isLabelColor, LABEL_COLORS } from '../../kit/label-colors.ts'
 import { SettingsCard } from '../../kit/settings-widgets.tsx'
 import { cardField, pillPrimary } from '../../kit/styles.ts'
 import { newId } from '../../state/new-id.ts'
@@ -11,7 +10,6 @@ import { db } from '../../store/database.ts'
 import { saveSmartLabel } from '../../store/labels.ts'
 
 const EMPTY_DRAFT: Omit<SmartLabel, 'id'> = { name: '', description: '', color: 'pink' }
-const COLORS = Object.keys(LABEL_COLORS).filter(isLabelColor)
 
 export function NewLabelForm() {
   const [draft, setDraft] = useState(EMPTY_DRAFT)
@@ -38,7 +36,7 @@ export function NewLabelForm() {
           onChange={({ target }) => setDraft({ ...draft, name: target.value })}
           className={cardField}
         />
-        <ColorSwatches colors={COLORS} value={draft.color} onChange={(color) => setDraft({ ...draft, color })} />
+        <ColorSwatches colors={LABEL_COLORS} value={draft.color} onChange={(color) => setDraft({ ...draft, color })} />
         <div className="col-span-2 flex items-center gap-3">
           <input
             aria-label="New label description"

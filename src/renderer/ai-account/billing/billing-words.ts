@@ -1,5 +1,5 @@
 import { format } from 'date-fns'
-import type { AiQuota, Billing, Price, PromoTerms, Subscription } from '../../../bridge/ai.ts'
+import type { AiQuota, Billing, Price, PromoTerms, Subscription } from '../../../bridge/ai-account.ts'
 import type { Membership } from './plans.ts'
 
 /** The currencies whose amounts have no minor unit at the payment provider. */

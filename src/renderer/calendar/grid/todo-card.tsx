@@ -7,13 +7,13 @@ import { boxCard, chipCard } from './card-styles.ts'
 
 const PRIORITY_TINTS: Readonly<Record<Todo['priority'], Tint>> = { high: 'orange', medium: 'blue', low: 'cyan' }
 
-interface TaskCardProps {
+interface TodoCardProps {
   readonly todo: DatedTodo
   readonly compact: boolean
   readonly onEdit: (todo: Todo) => void
 }
 
-export function TaskCard({ todo, compact, onEdit }: TaskCardProps) {
+export function TodoCard({ todo, compact, onEdit }: TodoCardProps) {
   const { title, dueAt, done } = todo
   return (
     <button

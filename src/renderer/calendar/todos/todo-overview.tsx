@@ -30,7 +30,7 @@ const FILTER_ROWS: readonly (RowLook & { readonly filter: TodoFilter })[] = [
 
 const DONE_ROW: RowLook = { label: 'completed', caption: 'Good work adds up', icon: CircleCheck, tint: 'green' }
 
-interface ScheduleOverviewProps {
+interface TodoOverviewProps {
   /** All of them, whatever is searched for. */
   readonly todos: readonly Todo[]
   readonly now: number
@@ -38,12 +38,7 @@ interface ScheduleOverviewProps {
   readonly onChoose: (choice: TodoChoice) => void
 }
 
-export const ScheduleOverview = memo(function ScheduleOverview({
-  todos,
-  now,
-  choice,
-  onChoose
-}: ScheduleOverviewProps) {
+export const TodoOverview = memo(function TodoOverview({ todos, now, choice, onChoose }: TodoOverviewProps) {
   const open = todos.filter(({ done }) => !done)
   const completed = todos.length - open.length
   const percent = todos.length === 0 ? 0 : Math.round((completed / todos.length) * 100)
