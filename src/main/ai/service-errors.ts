@@ -92,10 +92,10 @@ const SERVICE_WORDED: readonly AiErrorKind[] = ['quota', 'input', 'billing', 'pr
 const MAX_SERVICE_MESSAGE_CHARS = 300
 
 /** The error for a refusal of the service. */
-export function serviceApiError({ status, code, message }: ErrorFields): ServiceError {
+export function serviceApiError({ status, code, message, retryAfterMs }: ErrorFields): ServiceError {
   const kind = kindFor(status, code)
   const sentence = serviceWording(kind, message) ?? messageFor(kind, status, code)
-  return new ServiceError(kind, sentence, { code, status, detail: message })
+  return new ServiceError(kind, sentence, { code, status, detail: message, retryAfterMs })
 }
 
 export function serviceNetworkError(detail: string): ServiceError {

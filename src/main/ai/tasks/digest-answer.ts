@@ -41,22 +41,19 @@ interface LinkPick {
   readonly label: string
 }
 
-/** The contract, with the slips that models make forgiven. */
+const text = z.string().catch('')
+const list = z.array(z.unknown()).catch([])
+const todoSchema = z.object({ title: text, priority: text, due: text })
+
+/** The contract. Only without a summary is an answer worth nothing; every other slip of the model is forgiven. */
 const answerSchema = z.object({
   summary: z.union([z.string().transform((line) => [line]), z.array(z.string()).min(1)]),
-  language: z.string(),
-  isSpam: z.union([z.boolean(), z.enum(['true', 'false']).transform((word) => word === 'true')]).default(false),
-  category: z.string(),
-  labels: z.array(z.string()).default([]),
-  links: z
-    .array(z.unknown())
-    .catch([])
-    .transform((picks) => picks.flatMap(readPick)),
-  todos: z
-    .array(
-      z.object({ title: z.string(), priority: z.string().default('medium'), due: z.string().nullable().default(null) })
-    )
-    .default([])
+  language: text,
+  isSpam: z.union([z.boolean(), z.enum(['true', 'false']).transform((word) => word === 'true')]).catch(false),
+  category: text,
+  labels: list.transform((ids) => ids.filter((id) => typeof id === 'string')),
+  links: list.transform((picks) => picks.flatMap(readPick)),
+  todos: list.transform((todos) => todos.flatMap((todo) => todoSchema.safeParse(todo).data ?? []))
 })
 
 type Answer = z.infer<typeof answerSchema>

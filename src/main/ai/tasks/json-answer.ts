@@ -3,7 +3,7 @@ import { logAiError, ServiceError } from '../errors.ts'
 import { extractJsonObject } from '../json.ts'
 import { type ChatParams, JSON_ANSWER } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
-import { serviceBadResponse, serviceFilterError } from '../service-errors.ts'
+import { serviceFilterError } from '../service-errors.ts'
 
 const MAX_TOKENS = 4000
 const TIMEOUT_MS = 60_000
@@ -35,5 +35,5 @@ export async function askForJson<Answer>(
   if (answer !== undefined) return answer
   // Never the content: it is about the user's mail.
   logAiError(`${name} unreadable`, `${content.length} chars, finish_reason=${finishReason}`)
-  throw serviceBadResponse()
+  throw client.badAnswer()
 }

@@ -1,7 +1,7 @@
 import type { ReplyDraftRequest, ReplyDraftResult } from '../../../bridge/ai.ts'
 import { REPLY_SIGN_IN_MESSAGE } from '../../../shared/reply-options.ts'
 import type { AiService } from '../ai-service.ts'
-import { AiUserError, friendlyMessage, isServiceError } from '../errors.ts'
+import { ABOUT_THE_MAIL, AiUserError, friendlyMessage, isServiceError } from '../errors.ts'
 import type { ChatClient } from '../model/chat-client.ts'
 import { compilePatterns } from '../text/compile-patterns.ts'
 import { askForJson, type JsonTask } from './json-answer.ts'
@@ -14,10 +14,7 @@ const REPLY: JsonTask = {
   cutShort: 'The AI cut the reply short. Please try again.'
 }
 
-const REFUSALS = {
-  'no-route': REPLY_SIGN_IN_MESSAGE,
-  paused: 'Pelliwick AI is not available right now, so reply drafts are on hold.'
-} as const
+const ON_HOLD = 'Pelliwick AI is not available right now, so reply drafts are on hold.'
 
 /** A failure that concerns this mail alone is an answer, so that whoever asks can go on with the next one. */
 export async function draftReply(ai: AiService, request: ReplyDraftRequest): Promise<ReplyDraftResult> {
@@ -26,11 +23,11 @@ export async function draftReply(ai: AiService, request: ReplyDraftRequest): Pro
       request,
       (client) => considerReply(client, request),
       (reason) => {
-        throw new AiUserError(REFUSALS[reason])
+        throw new AiUserError(reason === 'no-route' ? REPLY_SIGN_IN_MESSAGE : ON_HOLD)
       }
     )
   } catch (error) {
-    if (!isServiceError(error, 'filter', 'truncated', 'bad-response', 'declined', 'input')) throw error
+    if (!isServiceError(error, ...ABOUT_THE_MAIL)) throw error
     return { failed: friendlyMessage(error) }
   }
 }
