@@ -117,17 +117,24 @@ test('the background tells each failure once, the user’s own request always', 
   expect(pushToast).toHaveBeenCalledTimes(2)
 })
 
-test('too many requests make the background wait, but never the user, and nobody is told', async () => {
-  const waitUntil = Date.now() + 700
-  answer = async () => (requests.at(-1)?.userRequested || Date.now() >= waitUntil ? result('claude') : { waitUntil })
+test('too many requests make the background wait, but never the user', async () => {
+  const waitUntil = Date.now() + 1500
+  answer = async () => {
+    const last = requests.at(-1)
+    if (Date.now() >= waitUntil) return result('claude')
+    if (!last?.userRequested) return { waitUntil }
+    if (last.mail.subject === '2') throw new Error('Too many requests.')
+    return result('claude')
+  }
   enqueueDigests([1, 2, 3].map(id))
   await until(() => digestStatus(id(1)) === 'idle')
   expect([requests.length, digestStatus(id(3))]).toEqual([2, 'idle'])
   summarizeNow(id(3))
   expect(digestStatus(id(3))).toBe('digesting')
+  summarizeNow(id(2))
   await until(async () => (await db.insights.count()) === 3)
-  expect(requests.slice(2).map(({ mail }) => mail.subject)).toEqual(['3', expect.any(String), expect.any(String)])
-  expect(toasts()).toEqual([])
+  expect(requests.slice(2, 4).map(({ mail }) => mail.subject)).toEqual(['3', '2'])
+  expect([requests.length, toasts()]).toEqual([6, ['Too many requests.']])
 })
 
 test('a mail that the AI failed at is left alone for a day, but not by the user or by another model', async () => {

@@ -112,6 +112,8 @@ async function run(mailId: string): Promise<void> {
     }
   } catch (error) {
     report(mailId, error, !userRequested)
+    // The user was too early, and it waits again with the others.
+    if (rest !== undefined) pending.add(mailId)
   } finally {
     active.delete(mailId)
     regenerating.delete(mailId)
