@@ -4,7 +4,7 @@ import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { useUi } from '../state/ui.ts'
 import { reportReplyProblem } from './ask-for-reply.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
-import { NOTHING_DONE, type ReplyPassResult, runPass } from './run-pass.ts'
+import { NOTHING_DONE, QUEUE_FULL, type ReplyPassResult, runPass } from './run-pass.ts'
 
 const RETRY_AFTER_MS = 2 * 60_000
 
@@ -30,7 +30,7 @@ export async function checkNewMail(): Promise<void> {
   const { drafted, problem } = await checkInboxForReplies()
   clearTimeout(nextTry)
   // The AI may only have had too many requests, and the next new mail may be long in coming.
-  if (problem !== undefined) nextTry = setTimeout(checkNewMail, RETRY_AFTER_MS)
+  if (problem !== undefined && problem !== QUEUE_FULL) nextTry = setTimeout(checkNewMail, RETRY_AFTER_MS)
   const { view, pushToast, setView } = useUi.getState()
   if (joins || drafted === 0 || view.kind === 'replies') return
   pushToast({

@@ -29,7 +29,8 @@ export function providerErrors(
     timeoutError: () => new ServiceError('timeout', tookTooLong(name)),
     badResponse() {
       const advice = custom ? ` Check the base URL in ${SETTINGS}.` : ''
-      return new ServiceError('bad-response', `${name} sent an answer Pelliwick could not read.${advice}`)
+      // No 'bad-response': that is held against the mail.
+      return new ServiceError('server', `${name} sent an answer Pelliwick could not read.${advice}`)
     },
     badAnswer: () =>
       new ServiceError('bad-response', `${name} sent an answer Pelliwick could not read. Please try again.`)
