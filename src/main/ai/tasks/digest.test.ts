@@ -114,7 +114,7 @@ describe('the AI’s digest', () => {
   })
 
   test.each([
-    ['no object', 'could not read'],
+    ['no object', /^127\.0\.0\.1:\d+ sent an answer Pelliwick could not read\. Please try again\.$/],
     [digestAnswer({ summary: null }), 'could not read'],
     [digestAnswer({ summary: [' '] }), 'The AI returned an empty summary.'],
     [completion(digestAnswer(), 'length'), 'The AI cut the digest short.'],
