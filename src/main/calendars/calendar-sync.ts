@@ -196,7 +196,7 @@ export class CalendarSync {
   private failed(run: Run, error: unknown, lastGood: Pick<CalendarSyncStatus, 'syncedAt'>): CalendarSyncStatus {
     switch (kindOf(error)) {
       case 'session':
-        this.options.access.endSession(run.session.token)
+        this.options.access.endSession(run.session.token, error)
         return { state: 'signed-out' }
       case 'unavailable':
         this.pause = { account: run.account, until: this.now() + UNAVAILABLE_RETRY_MS }
