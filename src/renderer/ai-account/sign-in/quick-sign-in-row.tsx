@@ -19,7 +19,7 @@ export function QuickSignInRow({ form, stacked, google, mailboxes }: QuickSignIn
   const running = useAccountFlow(({ running }) => running)
   const [listOpen, setListOpen] = useState(false)
   const [first, ...others] = mailboxes
-  if (!first && !google) return null
+  if (!first && !google && running === null) return null
   const shown = running !== null && running !== 'browser' ? running : (first ?? 'browser')
 
   const start = (way: QuickWay) => {

@@ -12,8 +12,8 @@ export const GROUND_PROPERTY = '--pelliwick-ground'
 
 /**
  * Rules in :where() weigh nothing, so that every rule of the mail's own wins over them. Images shrink with the
- * reader but keep the shape that the mail gives them: old mail stretches a single dot to make room. No mail can forbid
- * to copy from it.
+ * reader but keep the shape that the mail gives them: old mail stretches a single dot to make room.
+ * What the mail says about selecting never counts.
  */
 const BASE_STYLE = `
 :root{color-scheme:light!important;scrollbar-width:thin;scrollbar-color:#9a9ca5 transparent}
