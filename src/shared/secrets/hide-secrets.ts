@@ -1,5 +1,5 @@
 import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
-import { findCodes, hideCodes } from './hide-codes.ts'
+import { findCodes, hideCodes, UNKNOWN_MAIL } from './hide-codes.ts'
 import {
   CARD_NUMBER,
   CODE_AFTER_WORD,
@@ -63,7 +63,7 @@ export function placeholders(): Placeholders {
       const found: string[] = []
       const unmark = (marked: string) => marked.replace(TEMPORARY_MARK, (_, index) => found[Number(index)] ?? '')
       const mark = (value: string) => `\0${found.push(unmark(value)) - 1}\0`
-      const codes = [...known, ...findCodes({ subject: '', text, hasListUnsubscribe: true })]
+      const codes = [...known, ...findCodes({ ...UNKNOWN_MAIL, text })]
       return (
         replaceSecrets(text.replaceAll('\0', ''), (_, value) => mark(value))
           .replace(MARK_OR_WORDS, (piece) => (piece.startsWith('\0') ? piece : hideCodes(piece, codes, mark)))

@@ -5,7 +5,7 @@ import type { LabelColor, SmartLabel } from '../../../shared/insight.ts'
 import { extractJsonObject } from '../json.ts'
 import { JSON_ANSWER } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
-import { ownText, prompt, promptBody, promptJson, promptMailLine } from '../prompt-text.ts'
+import { ownText, prompt, promptBody, promptJson, promptLine, promptMailLine } from '../prompt-text.ts'
 import { serviceBadResponse, serviceFilterError, serviceTruncatedError } from '../service-errors.ts'
 import { withCodes } from '../text/mail-body.ts'
 
@@ -74,7 +74,7 @@ function sampleMessage({ language, mails }: DiscoverLabelsRequest) {
       return {
         number: index + 1,
         subject: promptMailLine(subject, words, []),
-        from: { ...(name !== undefined && { name: ownText(name, []) }), email: ownText(email, []) },
+        from: { ...(name !== undefined && { name: promptLine(name, []) }), email: promptLine(email, []) },
         excerpt: promptBody(words, []).text
       }
     })
