@@ -1,9 +1,8 @@
 import { changeTexts } from '../../../shared/result-texts.ts'
 import { findCodes, hideCodes } from '../../../shared/secrets/hide-codes.ts'
-import { extractVerificationCode } from '../../../shared/secrets/verification-code.ts'
+import { extractVerificationCode, readableTexts } from '../../../shared/secrets/verification-code.ts'
 import { db } from '../../store/database.ts'
 import { joinBody, type MessageRow, type StoredMessage } from '../../store/message-row.ts'
-import { mailText } from './mail-text.ts'
 
 /**
  * What is told of a mail, without the sign-in code that the reader would show for it. The main process hides the
@@ -11,7 +10,12 @@ import { mailText } from './mail-text.ts'
  */
 export function withoutCode<Told>(told: Told, mail: StoredMessage): Told {
   const shown = extractVerificationCode({ ...mail, hasCalendarInvite: mail.calendar !== undefined })
-  const codes = [...(shown === null ? [] : [shown]), ...findCodes({ ...mail, text: mailText(mail) })]
+  const { subject, hasListUnsubscribe } = mail
+  // A search asks this for thousands of mails: comparing the two parts would take longer than reading both.
+  const inParts = [...readableTexts({ ...mail, hasCalendarInvite: false })].flatMap((text) =>
+    findCodes({ subject, hasListUnsubscribe, text })
+  )
+  const codes = [...(shown === null ? [] : [shown]), ...inParts]
   return changeTexts(told, (text) => hideCodes(text, codes))
 }
 
