@@ -4,7 +4,7 @@ import { type Placeholders, redactSecrets } from '../../shared/secrets/hide-secr
 import { normalizeText, withoutInvisible } from '../../shared/secrets/normalize-text.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'
 import { type MailWords, withCodes } from './text/mail-body.ts'
-import { neutralizeTags } from './text/neutralize-tags.ts'
+import { breakChatMarks, neutralizeTags } from './text/neutralize-tags.ts'
 
 declare const checked: unique symbol
 
@@ -115,7 +115,8 @@ function admit(words: MailWords, tags: PromptTags, max: number): PromptPart {
   // Markers are shorter than most secrets, and must not draw the end of the overhang into view.
   const cap = overhangs ? Math.max(0, Math.min(max, hidden.length - OVERHANG_CHARS)) : max
   const truncated = words.truncated || overhangs || hidden.length > cap
-  return { text: neutralizeTags(truncated ? cutAndMark(hidden, cap) : hidden, tags) as PromptText, truncated }
+  const cut = truncated ? cutAndMark(hidden, cap) : hidden
+  return { text: neutralizeTags(breakChatMarks(cut), tags) as PromptText, truncated }
 }
 
 function cutAndMark(text: string, max: number): string {
