@@ -68,6 +68,7 @@ test.each([
   ['<b style="font:0/0 a">x</b><b style="font:700 14px/1.5 Arial">a</b>', 'a'],
   ['<div style="opacity:0.0">x<b style="opacity:1">x</b></div><b style="opacity:.5">a</b>', 'a'],
   ['<div style="max-height:0;overflow:hidden">x</div><div style="max-height:0">a</div>', 'a'],
+  ['<table><tr><td style="max-width:0;overflow:hidden;text-overflow:ellipsis">a</td></tr></table>', 'a'],
   ['<div style="position:absolute;left:-9999px">x</div><div style="left:-9999px">a</div>', 'a'],
   ['<div style="text-indent:-999em">x</div><div style="text-indent:-2em">a</div>', 'a'],
   ['<p style="color:#FFF">x<b style="color:#333">a</b></p><font color="white">x</font>', 'a'],

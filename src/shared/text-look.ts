@@ -29,6 +29,8 @@ const COLOR_NAMES: Readonly<Record<string, string>> = { white: '#fff', black: '#
 /** The reader gives these a colour or a size of their own. */
 const OWN_INK = new Set(['a', 'blockquote'])
 const OWN_SIZE = new Set(['h3'])
+/** Cells grow with their text, and words within a line have no height to be cut to. */
+const NEVER_CLIPPED = new Set('table tr td th span a b i u em strong small font'.split(' '))
 
 export function isReadable({ hidden, size, ink, paper }: TextLook): boolean {
   if (hidden || size <= MAX_HIDDEN_SIZE) return false
@@ -42,7 +44,7 @@ export function lookOf(tag: string, attributes: Attributes, outer: TextLook): Te
   const paper = paperOf(attributes, style, outer.paper)
   const hasOwnSize = OWN_SIZE.has(tag) || (tag === 'font' && attributes.has('size'))
   return {
-    hidden: outer.hidden || (attributes.has('hidden') && !style.has('display')) || isAway(style),
+    hidden: outer.hidden || (attributes.has('hidden') && !style.has('display')) || isAway(tag, style),
     size: sizeOf(style, outer.size) ?? (hasOwnSize ? DEFAULT_SIZE : outer.size),
     ink: inkOf(tag, attributes, style, { ...outer, paper }),
     paper
@@ -59,10 +61,12 @@ function declarationsOf(style: string): ReadonlyMap<string, string> {
   return declarations
 }
 
-function isAway(style: ReadonlyMap<string, string>): boolean {
+function isAway(tag: string, style: ReadonlyMap<string, string>): boolean {
   const get = (name: string) => style.get(name) ?? ''
   const length = (name: string) => pixels(get(name), DEFAULT_SIZE) ?? Number.NaN
-  const isClipped = /hidden|clip|auto|scroll/.test(`${get('overflow')} ${get('overflow-x')} ${get('overflow-y')}`)
+  const isClipped =
+    /hidden|clip|auto|scroll/.test(`${get('overflow')} ${get('overflow-x')} ${get('overflow-y')}`) &&
+    (!NEVER_CLIPPED.has(tag) || style.has('display'))
   const isPlaced = /absolute|fixed|relative/.test(get('position'))
   return (
     get('display') === 'none' ||
