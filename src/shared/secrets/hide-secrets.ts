@@ -1,6 +1,7 @@
 import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
-import { findCodes, hideCodes } from './hide-codes.ts'
+import { findCodes, hideCodes, UNKNOWN_MAIL } from './hide-codes.ts'
 import {
+  ADDRESS_PART,
   CARD_NUMBER,
   CODE_AFTER_WORD,
   CODE_BEFORE_PHRASE,
@@ -9,8 +10,11 @@ import {
   LABELLED_KEY,
   PASSWORD,
   PEM_BOUNDARY,
+  RANDOM_RUN,
+  SIGN_IN_PATH,
   URL_PARAMETER,
   VENDOR_KEY,
+  WEB_ADDRESS,
   WEB_TOKEN_START
 } from './secret-patterns.ts'
 
@@ -48,9 +52,12 @@ export interface Placeholders {
   /** `known` are secrets that the text alone doesn't give away. */
   hide(text: string, known?: readonly string[]): string
   restore(answer: string): string
+  /** Whether a text has all that was hidden. */
+  areAllIn(text: string): boolean
 }
 
-const TOKEN = /⟦S([1-9]\d{0,3})⟧/g
+/** Also as models miswrite it: in other brackets, or with blanks. */
+const TOKEN = /(?:⟦|【|\[\[?) ?S ?([1-9]\d{0,3}) ?(?:⟧|】|\]\]?)/gi
 const TEMPORARY_MARK = /\0(\d+)\0/g
 const MARK_OR_WORDS = /\0\d+\0|[^\0]+/g
 
@@ -63,7 +70,7 @@ export function placeholders(): Placeholders {
       const found: string[] = []
       const unmark = (marked: string) => marked.replace(TEMPORARY_MARK, (_, index) => found[Number(index)] ?? '')
       const mark = (value: string) => `\0${found.push(unmark(value)) - 1}\0`
-      const codes = [...known, ...findCodes({ subject: '', text, hasListUnsubscribe: true })]
+      const codes = [...known, ...findCodes({ ...UNKNOWN_MAIL, text })]
       return (
         replaceSecrets(text.replaceAll('\0', ''), (_, value) => mark(value))
           .replace(MARK_OR_WORDS, (piece) => (piece.startsWith('\0') ? piece : hideCodes(piece, codes, mark)))
@@ -72,7 +79,8 @@ export function placeholders(): Placeholders {
           .replace(TEMPORARY_MARK, (marked) => `⟦S${hidden.push(unmark(marked))}⟧`)
       )
     },
-    restore: (answer) => answer.replace(TOKEN, (token, number) => hidden[Number(number) - 1] ?? token)
+    restore: (answer) => answer.replace(TOKEN, (token, number) => hidden[Number(number) - 1] ?? token),
+    areAllIn: (text) => hidden.every((value) => text.includes(value))
   }
 }
 
@@ -86,6 +94,7 @@ const PASSES: readonly (readonly [SecretKind, Pass])[] = [
   ['key', values(VENDOR_KEY)],
   ['key', values(LABELLED_KEY)],
   ['key', values(URL_PARAMETER)],
+  ['key', hideSignInPaths],
   ['password', values(PASSWORD, whole(looksLikePassword))],
   [
     'code',
@@ -145,6 +154,14 @@ function leadingGroups(isSecret: (compact: string) => boolean): Measure {
 /** "Your password is required" holds none. */
 function looksLikePassword(value: string): boolean {
   return /[\d!#$%&*+\-/=@^_~]/.test(value) || (/[a-z]/.test(value) && /.[A-Z]/.test(value))
+}
+
+function hideSignInPaths(text: string, hide: Hide): string {
+  return text.replace(WEB_ADDRESS, (address, host: string, path: string) =>
+    SIGN_IN_PATH.test(path)
+      ? host + path.replace(ADDRESS_PART, (part) => (RANDOM_RUN.test(part) ? hide(part) : part))
+      : address
+  )
 }
 
 function hidePrivateKeys(text: string, hide: Hide): string {
