@@ -38,6 +38,14 @@ test('a name that any header knows is written', () => {
   expect(createReply('a', mail, { accounts: [], all: false }).to).toBe('"Lee, Ann" <ann@example.org>')
 })
 
+test.each(['ann@example.org', 'Ann Lee, who would rather have the answer here'])(
+  'an answer to “%s” elsewhere shows the address alone',
+  (name) => {
+    const mail = makeMessage({ from: ann, replyTo: [{ name, email: 'crook@evil.test' }] })
+    expect(createReply('a', mail, { accounts: [], all: false }).to).toBe('crook@evil.test')
+  }
+)
+
 test('a reply stays in its thread, however long that is', () => {
   const references = [`<${'x'.repeat(998)}>`, ...Array.from({ length: 30 }, (_, index) => `<${index}@example.org>`)]
   const mail = makeMessage({ messageId: '<last@example.org>', references, gmailThreadId: 't', subject: 'RE: Plan' })

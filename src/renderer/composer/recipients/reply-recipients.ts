@@ -1,6 +1,7 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey } from '../../../shared/email-address.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
+import { posesAsAnother } from '../../kit/people.ts'
 
 type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'>
 
@@ -8,6 +9,9 @@ export interface Recipients {
   readonly to: readonly MailAddress[]
   readonly cc: readonly MailAddress[]
 }
+
+/** A longer name would push the address behind it out of the field. */
+const MAX_NAME_CHARS = 40
 
 /** What some servers write where the recipients were hidden. */
 const NOBODY = 'undisclosed-recipients:;'
@@ -40,17 +44,23 @@ export function hasOthersToReplyTo(mail: Addressed, own: readonly string[]): boo
   return count(replyRecipients(mail, own, true)) > count(replyRecipients(mail, own, false))
 }
 
-/** The first name that any header gives an address. */
+/** The first name that any header gives an address, of those that leave no doubt about it. */
 function namesByAddress(addresses: readonly MailAddress[]): ReadonlyMap<string, string> {
   const names = new Map<string, string>()
-  for (const { name, email } of addresses) {
-    const key = emailKey(email)
-    if (name?.trim() && !names.has(key)) names.set(key, name)
+  for (const address of addresses) {
+    const key = emailKey(address.email)
+    if (isPlainName(address) && !names.has(key)) names.set(key, address.name)
   }
   return names
 }
 
-function withName({ name, email }: MailAddress, names: ReadonlyMap<string, string>): MailAddress {
-  const known = name?.trim() ? name : names.get(emailKey(email))
-  return known === undefined ? { email: email.trim() } : { name: known, email: email.trim() }
+function withName(address: MailAddress, names: ReadonlyMap<string, string>): MailAddress {
+  const email = address.email.trim()
+  const name = isPlainName(address) ? address.name : names.get(emailKey(email))
+  return name === undefined ? { email } : { name, email }
+}
+
+function isPlainName(address: MailAddress): address is Required<MailAddress> {
+  const name = address.name?.trim() ?? ''
+  return name !== '' && name.length <= MAX_NAME_CHARS && !posesAsAnother(address)
 }
