@@ -38,13 +38,23 @@ test('a name that any header knows is written', () => {
   expect(createReply('a', mail, { accounts: [], all: false }).to).toBe('"Lee, Ann" <ann@example.org>')
 })
 
-test.each(['ann@example.org', 'Ann Lee, who would rather have the answer here'])(
-  'an answer to “%s” elsewhere shows the address alone',
-  (name) => {
-    const mail = makeMessage({ from: ann, replyTo: [{ name, email: 'crook@evil.test' }] })
-    expect(createReply('a', mail, { accounts: [], all: false }).to).toBe('crook@evil.test')
-  }
-)
+test.each([
+  ['ann@example.org', 'crook@evil.test'],
+  ['Ann Lee of the bank', 'crook@evil.test'],
+  ['Ann', 'Ann <crook@evil.test>']
+])('an answer that “%s” has sent elsewhere shows the address', (name, to) => {
+  const mail = makeMessage({ from: ann, replyTo: [{ name, email: 'crook@evil.test' }] })
+  expect(createReply('a', mail, { accounts: [], all: false }).to).toBe(to)
+})
+
+test('a name longer than the field is left out', () => {
+  const mail = makeMessage({ from: { name: 'Ann Lee, who has more to say than that', email: 'ann@example.org' } })
+  expect(createReply('a', mail, { accounts: [], all: false }).to).toMatch(/^"Ann Lee/)
+  const longer = makeMessage({
+    from: { name: 'Ann Lee, who has even more to say than that', email: 'ann@example.org' }
+  })
+  expect(createReply('a', longer, { accounts: [], all: false }).to).toBe('ann@example.org')
+})
 
 test('a reply stays in its thread, however long that is', () => {
   const references = [`<${'x'.repeat(998)}>`, ...Array.from({ length: 30 }, (_, index) => `<${index}@example.org>`)]
