@@ -45,11 +45,8 @@ function nestsEndlessly(html: string): boolean {
       if (count === 0) continue
       open.set(name, count - 1)
       depth--
-      if (STYLES.has(name))
-        styles.splice(
-          styles.findLastIndex((style) => style.startsWith(`${name} `)),
-          1
-        )
+      const place = styles.findLastIndex((style) => style.startsWith(`${name} `))
+      if (place !== -1) styles.splice(place, 1)
       continue
     }
     effort += depth / 8 + styles.length ** 2
