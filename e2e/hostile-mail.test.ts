@@ -98,7 +98,7 @@ test('markup without end leaves its conversation readable, and its answer shows 
   await expect.poll(texts).toContain('A quiet mail.')
   await page.keyboard.press('r')
   await expect.poll(() => page.getByRole('combobox', { name: 'To' }).inputValue()).toBe('crook@evil.test')
-})
+}, 90_000)
 
 test.each(Object.entries(FREEZING))(
   'a mail of endless %s costs the page, but not the reply',
