@@ -239,11 +239,25 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
   th: { wrote: 'เขียนว่า' }
 }
 
-/** These words of all languages, as one part of a pattern. */
-export function inAnyLanguage(kind: keyof MailWords): string {
-  const words = Object.values(LANGUAGES).flatMap((language) => language[kind] ?? [])
+/** One kind of words of every language in a table, as one part of a pattern. */
+export function ofAllLanguages<Kind extends string>(
+  table: Readonly<Record<string, { readonly [kind in Kind]?: string }>>,
+  kind: Kind
+): string {
+  const words = Object.values(table).flatMap((language) => language[kind] ?? [])
   return `(?:${[...new Set(words)].join('|')})`
 }
+
+const LETTER = '[\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Arabic}\\d_]'
+/** `\\b` would end a word at any accent, and the scripts of East Asia put no blank around a word. */
+export const WORD_EDGE = `(?!(?<=${LETTER})${LETTER})`
+
+/** For patterns that know the letters of all scripts. */
+export function wholeWord(words: string): string {
+  return `${WORD_EDGE}(?:${words})${WORD_EDGE}`
+}
+
+export const inAnyLanguage = (kind: keyof MailWords) => ofAllLanguages(LANGUAGES, kind)
 
 const REPLY = inAnyLanguage('reply')
 const FORWARD = inAnyLanguage('forward')
@@ -259,8 +273,5 @@ export function withoutPrefixes(subject: string): string {
   return subject.replace(PREFIXES, '')
 }
 
-/** At the start of a letter. The scripts of East Asia put no blank between a greeting and a name. */
-export const GREETING = new RegExp(
-  `^${inAnyLanguage('greeting')}(?:(?<=[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Hangul}])|(?!\\p{L}))`,
-  'iu'
-)
+/** At the start of a letter. */
+export const GREETING = new RegExp(`^${inAnyLanguage('greeting')}${WORD_EDGE}`, 'iu')

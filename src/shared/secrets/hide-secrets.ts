@@ -1,6 +1,7 @@
 import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
 import { findCodes, hideCodes } from './hide-codes.ts'
 import {
+  ADDRESS_PASSWORD,
   CARD_NUMBER,
   CODE_AFTER_WORD,
   CODE_BEFORE_PHRASE,
@@ -86,6 +87,7 @@ const PASSES: readonly (readonly [SecretKind, Pass])[] = [
   ['key', values(VENDOR_KEY)],
   ['key', values(LABELLED_KEY)],
   ['key', values(URL_PARAMETER)],
+  ['password', values(ADDRESS_PASSWORD)],
   ['password', values(PASSWORD, whole(looksLikePassword))],
   [
     'code',
