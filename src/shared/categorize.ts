@@ -171,7 +171,7 @@ export function isVerificationMail(full: CategorizeInput): boolean {
 
 /** A code right beside its name, or as one of the patterns has it. */
 function bringsCode(text: string, ...patterns: readonly RegExp[]): boolean {
-  return CODE_VALUE.test(text) || patterns.some((pattern) => text.search(pattern) !== -1)
+  return /\d/.test(text) && (CODE_VALUE.test(text) || patterns.some((pattern) => text.search(pattern) !== -1))
 }
 
 /** The category that a firm rule gives, if any. */

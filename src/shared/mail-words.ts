@@ -187,7 +187,7 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'gönderildi|gönderme tarihi|tarih',
     original: 'özgün ileti|orijinal (?:mesaj|ileti)',
     forwarded: 'iletilen (?:mesaj|ileti)',
-    greeting: 'merhaba|selam|sayın|iyi (?:günler|akşamlar)|günaydın|değerli|sevgili',
+    greeting: 'merhaba|selam|sayın|[iİ]yi (?:günler|akşamlar)|günaydın|değerli|sevgili',
     inBrowser: 'tarayıcı(?:da|nızda|nda)'
   },
   ar: {

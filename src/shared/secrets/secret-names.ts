@@ -52,7 +52,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'est',
     isYour: 'est (?:votre|ton)',
     signIn: 'connexion|connecter|vérifi',
-    booking: 'réservation|voyage|passager|rendez-vous|commande|billet|colis'
+    booking: 'réservation|voyage|passager|rendez-vous|commande|billet|colis|réduction|code client'
   },
   es: {
     code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)',
@@ -63,7 +63,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'es',
     isYour: 'es (?:tu|su)',
     signIn: 'inici(?:o|ar|a) (?:de )?sesión|verific|acceso|acceder',
-    booking: 'reservas?(?!\\p{L})|vuelo|viaje|pasajer|(?:su|tu|seu) pedido|billete'
+    booking: 'reservas?(?!\\p{L})|vuelo|viaje|pasajer|(?:su|tu|seu) pedido|billete|descuento|cupón|promocional'
   },
   pt: {
     code: 'c[óo]digo de (?:verifica[çc][ãa]o|seguran[çc]a|acesso|login|ativa[çc][ãa]o|autentica[çc][ãa]o|uso [úu]nico)',
@@ -73,7 +73,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'é',
     isYour: 'é (?:o )?(?:seu|teu)',
     signIn: 'iniciar sessão|acess|entrar',
-    booking: 'viagem|passageir|encomenda'
+    booking: 'viagem|passageir|encomenda|desconto|cupom'
   },
   it: {
     code: 'codice (?:di (?:verifica|sicurezza|accesso|attivazione|autenticazione)|monouso|temporaneo|otp)',
@@ -84,7 +84,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'è',
     isYour: 'è il (?:tuo|suo|vostro)',
     signIn: 'acced|accesso|verific',
-    booking: 'prenotazion|volo|viaggio|passegger|appuntamento|ordine|biglietto|spedizion'
+    booking:
+      'prenotazion|volo|viaggio|passegger|appuntamento|ordine|biglietto|spedizion|sconto|promozional|postale|codice (?:cliente|fiscale)'
   },
   nl: {
     code: '(?:verificatie|beveiligings|inlog|toegangs|activerings|activatie)[ -]?code|eenmalige (?:toegangs)?code',
@@ -94,7 +95,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'luidt',
     isYour: 'is (?:je|jouw|uw)',
     signIn: 'inlog|aanmeld|verifi|bevestig',
-    booking: 'boeking|reservering|vlucht|passagier|afspraak|bestelling'
+    booking: 'boeking|reservering|vlucht|passagier|afspraak|bestelling|korting'
   },
   sv: {
     code: '(?:verifierings|säkerhets|inloggnings|engångs|aktiverings)kod(?:en)?',
@@ -115,7 +116,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'er',
     isYour: 'er din',
     signIn: 'log(?:ge)? ind|bekræft',
-    booking: 'flyrejse|rejse|passager|bestilling'
+    booking: 'flyrejse|rejse|passager|bestilling|rabat'
   },
   no: {
     code: '(?:verifiserings|verifikasjons|sikkerhets|innloggings|påloggings)koden?',
@@ -133,7 +134,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: `(?<=salasana${END} )on`,
     isYour: 'on(?= (?:\\S{1,20} ){0,2}\\S{0,20}koodi)(?: \\S{1,20}-)?',
     signIn: 'kirjaud|kirjautu|vahvist',
-    booking: 'varau[sk]|matkustaj|tilau[sk]'
+    booking: 'varau[sk]|matkustaj|tilau[sk]|alennus'
   },
   pl: {
     code: `kod${END} (?:weryfikacyjn|bezpieczeństwa|dostępu|(?:do )?logowania|aktywacyjn|jednorazow|autoryzacyjn)${END}|jednorazow${END} (?:kod|hasł)${END}`,
@@ -144,7 +145,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: '(?<=hasło )to|brzmi',
     isYour: 'to twój',
     signIn: 'logowa|zaloguj|weryfik|potwierd',
-    booking: 'rezerwacj|podróż|pasażer|wizyt|zamówieni'
+    booking: 'rezerwacj|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow'
   },
   cs: {
     code: '(?:ověřovací|bezpečnostní|přihlašovací|aktivační|autorizační|jednorázový) kód|jednorázové heslo',
@@ -155,7 +156,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'je|zní',
     isYour: 'je (?:váš|tvůj)',
     signIn: 'přihlá|přihlaš|ověř',
-    booking: 'rezervac|letenk|cestujíc|objednáv|schůzk'
+    booking: 'rezervac|letenk|cestujíc|objednáv|schůzk|slev|poštovní'
   },
   ru: {
     code: `код${END} (?:проверки|безопасности|доступа|авторизации|активации|верификации|(?:для )?входа)|(?:проверочн|одноразов|защитн)${END} (?:код|парол)${END}`,
@@ -166,13 +167,13 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: '(?<=парол[ья] )[-–—]',
     isYour: '[-–—] ваш',
     signIn: 'вход|войти|войдите|подтверд|авториз',
-    booking: 'бронировани|брон[ьи]|рейс|поездк|пассажир|заказ'
+    booking: 'бронировани|брон[ьи]|рейс|поездк|пассажир|заказ|скидк|купон'
   },
   uk: {
     code: `код${END} (?:перевірки|безпеки|доступу|авторизації|активації|(?:для )?входу)|одноразов${END} (?:код|парол)${END}`,
     confirmation: `код${END} підтвердження`,
     signIn: 'вхід|входу|увійти|увійдіть|підтверд',
-    booking: 'бронюванн|поїздк|пасажир|замовленн'
+    booking: 'бронюванн|поїздк|пасажир|замовленн|знижк'
   },
   tr: {
     code: `(?:doğrulama|güvenlik|giriş|erişim|aktivasyon|tek kullanımlık) (?:kod|şifre|parola)${END}`,
@@ -181,7 +182,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     yourCode: 'kodunuz',
     password: `(?:şifre|parola)${END}`,
     signIn: 'giriş|oturum|doğrula',
-    booking: 'rezervasyon|uçuş|seyahat|yolcu|randevu|sipariş'
+    booking: 'rezervasyon|uçuş|seyahat|yolcu|randevu|sipariş|[iİ]ndirim|posta kod'
   },
   ar: {
     code: '(?:رمز|كود) (?:التحقق|الأمان|الدخول|التفعيل|الوصول)',
@@ -191,8 +192,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     password: 'كلمة (?:ال)?(?:مرور|سر)',
     is: 'هو|هي',
     isYour: 'هو',
-    signIn: 'تسجيل الدخول|التحقق',
-    booking: 'حجز|رحلة|مسافر'
+    signIn: 'الدخول|التحقق',
+    booking: 'حجز|رحلة|مسافر|خصم'
   },
   zh: {
     code: '验证码|驗證碼|校验码|校驗碼|动态码|動態碼|动态密码|動態密碼|认证码|認證碼|安全码|安全碼|登录码|登錄碼|登入碼|一次性(?:密码|密碼|代码|代碼)',
@@ -212,7 +213,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'は',
     isYour: '[はが]',
     signIn: 'ログイン|認証|確認',
-    booking: '予約|搭乗|旅行|注文|宿泊'
+    booking: '予約|搭乗|旅行|注文|宿泊|クーポン|割引'
   },
   ko: {
     code: '인증 ?(?:번호|코드)|보안 ?코드|일회용 ?(?:비밀번호|코드)',
@@ -222,7 +223,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: '[는은]',
     isYour: '은\\(는\\)|[은는이가]',
     signIn: '로그인|인증',
-    booking: '예약|항공|여행|탑승|주문'
+    booking: '예약|항공|여행|탑승|주문|쿠폰|할인'
   }
 }
 

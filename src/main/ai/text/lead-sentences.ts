@@ -25,7 +25,8 @@ const INLINE_GREETING = new RegExp(
 const REST_OF_GREETING = new RegExp(`^[^${GREETING_END}]*[${GREETING_END}]$`)
 /** In any language, when more follows. */
 const OPENS_LETTER = /[,:，：\u060c]$/
-const SENTENCE_END = /(?<=[.!?]["'”’)]?)\s+|(?<=[。！？])/
+/** Not after the day in "3. Juni". */
+const SENTENCE_END = /(?<=[.!?]["'”’)]?)(?<!\b\d\d?\.)\s+|(?<=[。！？])/
 const BOILERPLATE = /having trouble viewing|unsubscribe/i
 const IN_BROWSER = new RegExp(inAnyLanguage('inBrowser'), 'i')
 /** "View this email in your browser" is short; a sentence that tells more may speak of browsers. */
