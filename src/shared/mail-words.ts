@@ -84,7 +84,7 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'inviato|data',
     original: 'messaggio originale',
     forwarded: 'messaggio inoltrato',
-    greeting: 'ciao|buongiorno|buon giorno|buonasera|salve|gentil(?:e|i|issim[oaie])|egregi[oa]?|car[ie]|spett',
+    greeting: 'ciao|buongiorno|buon giorno|buonasera|salve|gentil(?:e|i|issim[oaie])|egregi[oa]?|cari|spett',
     inBrowser: '(?:nel|dal) (?:(?:tuo|suo) )?browser'
   },
   nl: {
@@ -95,7 +95,7 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'verzonden|datum',
     original: 'oorspronkelijk bericht',
     forwarded: 'doorgestuurd bericht',
-    greeting: 'beste|geachte|goede(?:morgen|middag|navond|ndag)|hoi|dag',
+    greeting: 'beste|geachte|goede(?:morgen|middag|navond|ndag)|hoi',
     inBrowser: 'in (?:(?:je|uw|de) )?(?:web)?browser'
   },
   sv: {
@@ -106,12 +106,12 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'skickat|datum',
     original: 'ursprungligt meddelande|originalmeddelande',
     forwarded: 'vidarebefordrat meddelande',
-    greeting: 'hej|hejsan|bästa|kära|god (?:morgon|kväll|dag)',
+    greeting: 'hej|hejsan|kära|god (?:morgon|kväll|dag)',
     inBrowser: 'i (?:din )?webbläsaren?'
   },
+  // Danes also forward with the "VS:" of a Finnish reply. An open quote in each reply would be the worse mistake.
   da: {
     reply: 'sv',
-    forward: 'vs',
     wrote: `skrev${AND_NAME}`,
     from: 'fra',
     sent: 'sendt|dato',
@@ -135,7 +135,7 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'lähetetty|päivämäärä',
     original: 'alkuperäinen viesti',
     forwarded: '(?:edelleen)?(?:välitetty|lähetetty) viesti',
-    greeting: 'moi|terve|hyvää (?:päivää|huomenta|iltaa)|hyvät?|arvoisa',
+    greeting: 'moi|terve|hyvää (?:päivää|huomenta|iltaa)|arvoisa',
     inBrowser: 'selaime(?:ssa|lla)si|selaime(?:ssa|lla)'
   },
   pl: {
@@ -146,7 +146,7 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'wysłano|data',
     original: 'oryginalna wiadomość|wiadomość oryginalna',
     forwarded: '(?:przekazana|przesłana) wiadomość|wiadomość przekazana',
-    greeting: 'cześć|witam|witaj|dzień dobry|dobry wieczór|szanown[aeiy]|drog[ai]|drodzy',
+    greeting: 'cześć|witam|witaj|dzień dobry|dobry wieczór|szanown[aeiy]',
     inBrowser: 'w (?:(?:swojej|twojej) )?przeglądarce'
   },
   cs: {

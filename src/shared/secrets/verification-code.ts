@@ -59,9 +59,9 @@ export function extractVerificationCode(input: CodeInput): string | null {
 export function codeInSubject(subject: string, allowGeneric: boolean): string | null {
   const text = stripUrls(subject)
   if (NON_AUTH_CONTEXT.test(text)) return null
-  const patterns = [STRONG.after, STRONG.before, SUBJECT_VERIFY_TRAILING]
+  const strong = STRONG.mention.test(text) ? [STRONG.after, STRONG.before] : []
   const generic = allowGeneric ? [GENERIC.before, GENERIC.after] : []
-  return firstOf([...patterns, ...generic], (pattern) => firstInlineMatch(text, pattern))
+  return firstOf([...strong, SUBJECT_VERIFY_TRAILING, ...generic], (pattern) => firstInlineMatch(text, pattern))
 }
 
 /** The mail's text, then its HTML as text where that says something else. */
