@@ -112,7 +112,8 @@ const PROMO_SUBJECT = any(
 /** A subject that talks about codes or links instead of bringing one. */
 const VERIFICATION_DISCUSSION = any(REPLY_PREFIX, FORWARD_PREFIX, /\b(?:how|why|guide|tutorial|newsletter)\b/)
 
-const VERIFICATION_CODE = new RegExp(`${secretNames('code')}|${secretNames('confirmation')}`, 'iu')
+const VERIFICATION_CODE = new RegExp(secretNames('code'), 'iu')
+const CONFIRMATION_CODE = new RegExp(secretNames('confirmation'), 'iu')
 
 const VERIFICATION_LINK = any(
   /\b(?:verify|confirm|validate|activate)\s+(?:(?:your|the)\s+)?(?:e[ -]?mail(?:\s+address)?|account|registration|sign[ -]?up\b)/,
@@ -158,15 +159,20 @@ export function isVerificationMail(full: CategorizeInput): boolean {
   const input = capped(full)
   const { subject } = input
   if (input.hasCalendarInvite || VERIFICATION_DISCUSSION.test(subject)) return false
-  if (VERIFICATION_CODE.test(subject) || VERIFICATION_LINK.test(subject)) return true
+  if (namesCode(subject) || VERIFICATION_LINK.test(subject)) return true
   if (input.hasListUnsubscribe || !fromMachine(input)) return false
-  if (bringsCode(subject, GENERIC.before) && !NON_AUTH_CONTEXT.test(subject) && !PROMO_SUBJECT.test(subject))
-    return true
+  const isOffer = NON_AUTH_CONTEXT.test(subject) || PROMO_SUBJECT.test(subject)
+  if (!isOffer && bringsCode(subject, GENERIC.before)) return true
 
   const text = (input.text ?? '').slice(0, MAX_VERIFICATION_TEXT_CHARS)
   if (VERIFICATION_LINK.test(text)) return true
   if (!bringsCode(text, STRONG.after, STRONG.before)) return false
-  return VERIFICATION_CODE.test(text) || (AUTH_CONTEXT.test(`${subject} ${text}`) && !NON_AUTH_CONTEXT.test(text))
+  return namesCode(text) || (AUTH_CONTEXT.test(`${subject} ${text}`) && !NON_AUTH_CONTEXT.test(text))
+}
+
+/** A booking has a "confirmation code", too. */
+function namesCode(text: string): boolean {
+  return VERIFICATION_CODE.test(text) || (CONFIRMATION_CODE.test(text) && !NON_AUTH_CONTEXT.test(text))
 }
 
 /** A code right beside its name, or as one of the patterns has it. */

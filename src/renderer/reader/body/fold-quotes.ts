@@ -202,9 +202,8 @@ function headerBeginningWith(text: Node, before: Node | null, root: Element, quo
 /** The outermost element that holds nothing but the header. */
 function liftHeader(header: Element, root: Element): Element {
   const parent = header.parentElement
-  if (!parent || parent === root || squashWhitespace(parent.textContent) !== squashWhitespace(header.textContent))
-    return header
-  return liftHeader(parent, root)
+  const alone = parent && squashWhitespace(parent.textContent) === squashWhitespace(header.textContent)
+  return alone && parent !== root ? liftHeader(parent, root) : header
 }
 
 function truncateDeepChain(nodes: readonly Node[], quotes: Quotes): void {
