@@ -65,6 +65,7 @@ test.each([
     '<td style="font-size:0px">x<div style="font-size:13px">a</div><b style="font-size:2em">x</b><font size="2">b</font>',
     'a\nb'
   ],
+  ['<b style="font-size:0">x</b><b style="font-size:1">a</b>', 'a'],
   ['<b style="font:0/0 a">x</b><b style="font:700 14px/1.5 Arial">a</b>', 'a'],
   ['<div style="opacity:0.0">x<b style="opacity:1">x</b></div><b style="opacity:.5">a</b>', 'a'],
   ['<div style="max-height:0;overflow:hidden">x</div><div style="max-height:0">a</div>', 'a'],

@@ -43,29 +43,31 @@ function textOfHtml(html: string): MailText {
 const PICTURE_MARK = /\[(?:image|cid):[^[\]]*\]/gi
 /** The text has the addresses of links, of which the HTML shows only the words. */
 const ADDRESS = /(?:https?:\/\/|mailto:|tel:)[^\s<>"'[\]]+|(?<![\w.%+-])[\w.%+-]+@[\w.-]+/gi
-const LIST_NUMBER = /^[\s>]*\d{1,3}[.)]\s/
+const LIST_NUMBER = /^[ >]*\d{1,3}[.)]\s/gm
 
 /** Letters of the HTML that the text may lack: those of a button, but not of a sentence. */
 const MAX_MISSING_CHARS = 40
-/** A search for more at once could take hostile text the product of both lengths. */
+/** Lines, and no more of one at once: a search for that could take hostile text the product of both lengths. */
 const PIECES = /.{1,100}/gu
 
 /** Whether all lines of the text stand in what is shown, in their order, and next to nothing is left over. */
 function saysTheSame(text: string, shown: string): boolean {
-  const letters = lettersOf(shown.replace(ADDRESS, ' '))
+  const letters = lettersOf(shown).replaceAll('\n', '')
   let position = 0
   let found = 0
-  for (const line of text.replace(ADDRESS, ' ').split('\n')) {
-    for (const piece of lettersOf(line.replace(LIST_NUMBER, '')).match(PIECES) ?? []) {
-      const start = letters.indexOf(piece, position)
-      if (start === -1) return false
-      position = start + piece.length
-      found += piece.length
-    }
+  for (const [piece] of lettersOf(text.replace(LIST_NUMBER, '')).matchAll(PIECES)) {
+    const start = letters.indexOf(piece, position)
+    if (start === -1) return false
+    position = start + piece.length
+    found += piece.length
   }
   return letters.length - found <= MAX_MISSING_CHARS
 }
 
+/** Letters and digits alone, line by line. */
 function lettersOf(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+  return text
+    .replace(ADDRESS, ' ')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\n]+/gu, '')
 }

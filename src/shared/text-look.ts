@@ -1,3 +1,5 @@
+import { lookup } from './lookup.ts'
+
 /** What decides whether text can be read. Size and colours hold for all inside, until an element sets its own. */
 export interface TextLook {
   /** Whether the element hides all that is in it, whatever that says of itself. */
@@ -23,7 +25,7 @@ const MAX_HIDDEN_OPACITY = 0.05
 /** Whoever moves text this far up or to the left doesn't want it to be seen. */
 const OFF_SCREEN = -500
 
-const PIXELS: Readonly<Record<string, number>> = { '': 1, px: 1, pt: 4 / 3, pc: 16, cm: 38, mm: 3.8, in: 96, rem: 16 }
+const PIXELS: Readonly<Record<string, number>> = { px: 1, pt: 4 / 3, pc: 16, cm: 38, mm: 3.8, in: 96, rem: 16 }
 /** The ones by which mail hides words; any other is taken for visible. */
 const COLOR_NAMES: Readonly<Record<string, string>> = { white: '#fff', black: '#000' }
 /** The reader gives these a colour or a size of their own. */
@@ -87,9 +89,10 @@ function sizeOf(style: ReadonlyMap<string, string>, outer: number): number | und
 
 /** None for what is no plain length. `em` is the size that "em" and "%" count from. */
 function pixels(value: string, em: number): number | undefined {
-  const [, number, unit = ''] = /^(-?(?:\d+(?:\.\d*)?|\.\d+))([a-z]*|%)$/.exec(value) ?? []
-  const relative = unit === 'em' ? em : unit === '%' ? em / 100 : PIXELS[unit]
-  return number === undefined || relative === undefined ? undefined : Number(number) * relative
+  const [, number = '', unit = ''] = /^(-?(?:\d+(?:\.\d*)?|\.\d+))([a-z]*|%)$/.exec(value) ?? []
+  if (number !== '' && Number(number) === 0) return 0
+  const relative = unit === 'em' ? em : unit === '%' ? em / 100 : lookup(PIXELS, unit)
+  return relative === undefined ? undefined : Number(number) * relative
 }
 
 function paperOf(attributes: Attributes, style: ReadonlyMap<string, string>, outer: Color): Color {
@@ -116,7 +119,7 @@ function inkOf(
 function colorOf(text: string, behind: Color): Color {
   const color = text.trim().toLowerCase()
   if (color === 'transparent') return behind
-  const hex = /^#?([\da-f]{3,8})$/.exec(COLOR_NAMES[color] ?? color)?.[1]
+  const hex = /^#?([\da-f]{3,8})$/.exec(lookup(COLOR_NAMES, color) ?? color)?.[1]
   const [red, green, blue, alpha = 1] = hex
     ? hexValues(hex)
     : (/^rgba?\(([^()]*)\)$/
