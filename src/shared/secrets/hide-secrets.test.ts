@@ -33,6 +33,8 @@ const SECRETS = [
   ['您的PIN为4839', `您的PIN为${CODE}`],
   ['Tu código de verificación es AB-1234', `Tu código de verificación es ${CODE}`],
   ['Verification code 483920', `Verification code ${CODE}`],
+  ['Your verification\ncode is 483920', `Your verification\ncode is ${CODE}`],
+  ['Votre code de\nvérification est 483920', `Votre code de\nvérification est ${CODE}`],
   ['483920 is your Acme sign-in code', `${CODE} is your Acme sign-in code`],
   ['ID 11010519491231002X.', 'ID [redacted ID number].'],
   ['DE89 3704 0044 0532 0130 00', IBAN],

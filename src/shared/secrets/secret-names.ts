@@ -26,17 +26,17 @@ const END = '\\p{L}{0,4}'
 
 const LANGUAGES: Readonly<Record<string, SecretNames>> = {
   en: {
-    code: `(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[- ]time|activation|reset|2fa|two[- ]factor)[ -]?(?:code|pin|passcode|otp)|one[- ]time password|${wholeWord('otp|passcode')}`,
-    confirmation: 'confirmation[ -]?(?:code|pin)',
+    code: `(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[\\s-]time|activation|reset|2fa|two[\\s-]factor)[\\s-]{0,3}(?:code|pin|passcode|otp)|one[\\s-]time password|${wholeWord('otp|passcode')}`,
+    confirmation: 'confirmation[\\s-]{0,3}(?:code|pin)',
     bare: 'code|pin',
     your: 'your',
-    password: `password|passwd|pwd|pass ?phrase|passcode|${wholeWord('pw')}`,
+    password: `password|passwd|pwd|pass\\s?phrase|passcode|${wholeWord('pw')}`,
     is: 'is',
     isYour: 'is your'
   },
   de: {
-    code: '(?:sicherheits|verifizierungs|anmelde|login|einmal|zugangs|freischalt|aktivierungs)[ -]?(?:code|pin|tan)|einmal(?:pass|kenn)wort',
-    confirmation: 'bestätigungs[ -]?(?:code|pin)',
+    code: '(?:sicherheits|verifizierungs|anmelde|login|einmal|zugangs|freischalt|aktivierungs)[\\s-]?(?:code|pin|tan)|einmal(?:pass|kenn)wort',
+    confirmation: 'bestätigungs[\\s-]?(?:code|pin)',
     your: 'ihr|dein',
     password: 'kennwort|passwort',
     is: 'ist|lautet',
@@ -88,7 +88,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
       'prenotazion|volo|viaggio|passegger|appuntamento|ordine|biglietto|spedizion|sconto|promozional|postale|codice (?:cliente|fiscale)'
   },
   nl: {
-    code: '(?:verificatie|beveiligings|inlog|toegangs|activerings|activatie)[ -]?code|eenmalige (?:toegangs)?code',
+    code: '(?:verificatie|beveiligings|inlog|toegangs|activerings|activatie)[\\s-]?code|eenmalige (?:toegangs)?code',
     confirmation: 'bevestigingscode',
     your: 'je(?= \\S{0,20}code)|jouw|uw',
     password: 'wachtwoord',
@@ -109,7 +109,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     booking: 'bokning|flyg|passagerare|beställning'
   },
   da: {
-    code: '(?:verifikations|verificerings|sikkerheds|login|engangs|aktiverings)[ -]?koden?',
+    code: '(?:verifikations|verificerings|sikkerheds|login|engangs|aktiverings)[\\s-]?koden?',
     confirmation: 'bekræftelseskoden?',
     bare: 'koden?',
     password: 'adgangskoden?|kodeord(?:et)?',
@@ -216,8 +216,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     booking: '予約|搭乗|旅行|注文|宿泊|クーポン|割引'
   },
   ko: {
-    code: '인증 ?(?:번호|코드)|보안 ?코드|일회용 ?(?:비밀번호|코드)',
-    confirmation: '확인 ?코드',
+    code: '인증\\s?(?:번호|코드)|보안\\s?코드|일회용\\s?(?:비밀번호|코드)',
+    confirmation: '확인\\s?코드',
     bare: '(?<!\\p{L})번호|코드',
     password: '비밀번호|암호',
     is: '[는은]',
@@ -229,5 +229,5 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
 
 /** These names in all languages, also where a line breaks within one. */
 export function secretNames(kind: keyof SecretNames): string {
-  return ofAllLanguages(LANGUAGES, kind).replace(/ (?![?\]-])/g, '\\s{1,3}')
+  return ofAllLanguages(LANGUAGES, kind).replaceAll(' ', '\\s{1,3}')
 }
