@@ -261,7 +261,7 @@ describe('with the account', () => {
 
   test('a window that gets the focus starts a sync at most once a minute', async () => {
     const { calendars, clock } = await signedIn()
-    const run = vi.spyOn(calendars.sync, 'run').mockResolvedValue({ state: 'synced' })
+    const run = vi.spyOn(calendars.sync, 'run').mockResolvedValue({ state: 'synced', syncedAt: 0 })
     calendars.sync.start()
     const runsAfter = (ms: number) => {
       clock.now += ms
