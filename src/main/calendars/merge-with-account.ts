@@ -38,7 +38,12 @@ export function applyPage(local: LocalCalendars, page: SyncPage, now: number): M
 
 function applyItem(merge: Merge, { key, version, data }: SyncItem, now: number): void {
   const own = merge.calendars.get(key)
-  if (merge.removals.has(key) || (own && outranks(own, { version }))) return
+  if (merge.removals.has(key)) return
+  if (own && outranks(own, { version })) {
+    // The push whose answer got lost has arrived: a twin mustn't pass for the only one that the account has.
+    merge.calendars.set(key, { ...own, version: Math.max(own.version, version) })
+    return
+  }
   const synced = readSyncedCalendar(data)
   if (!synced) return
 
