@@ -6,6 +6,7 @@ import { sendDraft } from '../composer/sending/send-draft.ts'
 import { recordReplyDraftDiscarded } from '../insights/dashboard-activity.ts'
 import { removeReplyDraft, rewriteReplyDraftText } from '../insights/replies/reply-queue.ts'
 import { hasReplyBlanks } from '../insights/replies/reply-rules.ts'
+import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
@@ -14,7 +15,6 @@ import { findByMessageId } from '../store/messages.ts'
 import { accountOfDraft, isEdited, type ReplyDraft } from '../store/reply-draft.ts'
 import { canWriteReply, reportReplyProblem, writeReply } from './ask-for-reply.ts'
 import { freeDraft, ifFree, whileBusy } from './reply-holds.ts'
-import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
 
 /** How long Send waits for word from the user's other devices. */
 const LAST_LOOK_MS = 3000

@@ -8,6 +8,7 @@ import { type Recipients, replyRecipients } from '../composer/recipients/reply-r
 import { digestsSettled } from '../insights/digests/digest-queue.ts'
 import { addReplyDraft, recordReplyCheck } from '../insights/replies/reply-queue.ts'
 import { loadReplySettings } from '../insights/replies/reply-settings.ts'
+import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
 import { hasFolderList } from '../mailbox/folders.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
@@ -18,7 +19,6 @@ import { MAX_REPLY_SNIPPET_CHARS, MAX_REPLY_SUBJECT_CHARS, type ReplyCheck } fro
 import { replyObstacle, replyRequest } from './ask-for-reply.ts'
 import { laterMessages, loadFolderLists, ownAddresses } from './later-messages.ts'
 import { MAX_REPLY_MAIL_AGE_MS, replySkipReason } from './skip-rules.ts'
-import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
 import { type Candidate, stillUndecided, undecidedMail } from './undecided-mail.ts'
 
 /** Requests to the AI. Mail that the rules turn away costs none. */

@@ -1,10 +1,10 @@
 import type { AiAccount } from '../../bridge/ai-account.ts'
 import { forgetOldReplyChecks } from '../insights/replies/reply-queue.ts'
+import { replySyncAccountChanged, startReplyDraftSync } from '../insights/replies/sync/sync-schedule.ts'
 import { useApp } from '../state/app.ts'
 import { onInboxSynced } from '../sync/sync-all.ts'
 import { checkNewMail } from './check-inbox.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
-import { replySyncAccountChanged, startReplyDraftSync } from './sync/sync-schedule.ts'
 
 /** Has replies drafted as mail arrives, and keeps them in step with the user's other devices. Returns how to stop. */
 export function startReplyDrafts(): () => void {

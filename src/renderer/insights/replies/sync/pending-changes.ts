@@ -1,14 +1,10 @@
-import type { SyncAck, SyncChange } from '../../../bridge/sync.ts'
-import { confirmed, isUnsent, type SyncedRecord } from '../../../shared/account-sync.ts'
-import { MAX_ACCOUNT_SYNC_CHANGES, MAX_ACCOUNT_SYNC_ITEM_CHARS } from '../../../shared/ai-limits.ts'
-import { inReplyTransaction, markHandled } from '../../insights/replies/reply-queue.ts'
-import {
-  hasDefaultReplySettings,
-  loadReplySettings,
-  storeReplySettings
-} from '../../insights/replies/reply-settings.ts'
-import { storeReplySyncState } from '../../insights/replies/reply-sync-state.ts'
-import { db } from '../../store/database.ts'
+import type { SyncAck, SyncChange } from '../../../../bridge/sync.ts'
+import { confirmed, isUnsent, type SyncedRecord } from '../../../../shared/account-sync.ts'
+import { MAX_ACCOUNT_SYNC_CHANGES, MAX_ACCOUNT_SYNC_ITEM_CHARS } from '../../../../shared/ai-limits.ts'
+import { db } from '../../../store/database.ts'
+import { inReplyTransaction, markHandled } from '../reply-queue.ts'
+import { hasDefaultReplySettings, loadReplySettings, storeReplySettings } from '../reply-settings.ts'
+import { storeReplySyncState } from '../reply-sync-state.ts'
 import { currentState } from './apply-page.ts'
 import { encodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'
 

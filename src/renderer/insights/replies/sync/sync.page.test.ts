@@ -1,19 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Bridge } from '../../../bridge/bridge.ts'
-import { createDemoBridge } from '../../demo/demo-bridge.ts'
-import { createDemoSync } from '../../demo/demo-sync.ts'
-import {
-  editReplyDraft,
-  recordReplyCheck,
-  removeReplyDraft,
-  replyDraftKey
-} from '../../insights/replies/reply-queue.ts'
-import { loadReplySettings, saveReplySettings } from '../../insights/replies/reply-settings.ts'
-import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
-import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
-import { db } from '../../store/database.ts'
-import { clearDatabase } from '../../testing/clear-database.ts'
-import { makeReply, queueReply } from '../../testing/make-reply.ts'
+import type { Bridge } from '../../../../bridge/bridge.ts'
+import { createDemoBridge } from '../../../demo/demo-bridge.ts'
+import { createDemoSync } from '../../../demo/demo-sync.ts'
+import { getBridge, provideDemoBridge } from '../../../state/bridge.ts'
+import { db } from '../../../store/database.ts'
+import { clearDatabase } from '../../../testing/clear-database.ts'
+import { makeReply, queueReply } from '../../../testing/make-reply.ts'
+import { editReplyDraft, recordReplyCheck, removeReplyDraft, replyDraftKey } from '../reply-queue.ts'
+import { loadReplySettings, saveReplySettings } from '../reply-settings.ts'
+import { useReplyDrafts } from '../reply-status.ts'
 import { decodeReplyDraft, encodeReplyDraft } from './codec.ts'
 import { liftSyncPause, syncReplyDrafts } from './sync-reply-drafts.ts'
 

@@ -4,11 +4,11 @@ import {
   statusOfFailure,
   syncingAfter,
   syncPauseMs
-} from '../../../shared/account-sync.ts'
-import { singleFlight } from '../../../shared/single-flight.ts'
-import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
-import { loadReplySyncState } from '../../insights/replies/reply-sync-state.ts'
-import { getBridge } from '../../state/bridge.ts'
+} from '../../../../shared/account-sync.ts'
+import { singleFlight } from '../../../../shared/single-flight.ts'
+import { getBridge } from '../../../state/bridge.ts'
+import { useReplyDrafts } from '../reply-status.ts'
+import { loadReplySyncState } from '../reply-sync-state.ts'
 import { adopt, applyPage } from './apply-page.ts'
 import { applyAcks, pendingChanges } from './pending-changes.ts'
 

@@ -1,5 +1,5 @@
-import { FOCUS_SYNC_GAP_MS, SYNC_INTERVAL_MS } from '../../../shared/account-sync.ts'
-import { onReplyQueueChange } from '../../insights/replies/reply-changes.ts'
+import { FOCUS_SYNC_GAP_MS, SYNC_INTERVAL_MS } from '../../../../shared/account-sync.ts'
+import { onReplyQueueChange } from '../reply-changes.ts'
 import { liftSyncPause, syncReplyDrafts } from './sync-reply-drafts.ts'
 
 const REPLY_SYNC_DELAY_MS = 1500

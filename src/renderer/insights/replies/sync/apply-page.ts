@@ -1,10 +1,10 @@
-import type { SyncItem, SyncPage } from '../../../bridge/sync.ts'
-import { type AccountSyncState, offerAgain, outranks, syncStateFor } from '../../../shared/account-sync.ts'
-import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../../insights/replies/reply-queue.ts'
-import { readReplyDraftSettings, storeReplySettings } from '../../insights/replies/reply-settings.ts'
-import { loadReplySyncState, storeReplySyncState } from '../../insights/replies/reply-sync-state.ts'
-import { db } from '../../store/database.ts'
-import { isEdited, type ReplyContent, type ReplyDraft } from '../../store/reply-draft.ts'
+import type { SyncItem, SyncPage } from '../../../../bridge/sync.ts'
+import { type AccountSyncState, offerAgain, outranks, syncStateFor } from '../../../../shared/account-sync.ts'
+import { db } from '../../../store/database.ts'
+import { isEdited, type ReplyContent, type ReplyDraft } from '../../../store/reply-draft.ts'
+import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../reply-queue.ts'
+import { readReplyDraftSettings, storeReplySettings } from '../reply-settings.ts'
+import { loadReplySyncState, storeReplySyncState } from '../reply-sync-state.ts'
 import { decodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'
 
 /** Starts over with another account: it gets all the drafts, but the settings that it holds win. */
