@@ -51,12 +51,21 @@ async function applyDraft(item: SyncItem, removals: Set<string>, now: number): P
     removals.add(key)
     return
   }
+  if (local && content && isTypedOver(local, content)) {
+    await db.replyDrafts.put({ ...local, version, edits: local.edits + 1 })
+    return
+  }
   if (content) await putReplyDraft({ ...content, id: key, version, edits: 0 }, now)
 }
 
 /** Both devices have had a reply drafted, and the user has worked on the other's before this one's could be synced. */
 function yieldsToTyping(local: ReplyDraft, pulled: ReplyContent | undefined): boolean {
   return local.version === 0 && !isEdited(local) && pulled !== undefined && isEdited(pulled)
+}
+
+/** The other device had pulled before the typed text reached the account, and then pushed what its AI had written. */
+function isTypedOver(local: ReplyDraft, pulled: ReplyContent): boolean {
+  return isEdited(local) && !isEdited(pulled) && pulled.createdAt < local.updatedAt
 }
 
 async function applySettings(item: SyncItem, now: number): Promise<void> {

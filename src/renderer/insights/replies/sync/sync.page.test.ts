@@ -63,6 +63,18 @@ test('what the user has typed on another device beats what only the AI has writt
   expect([await texts(), await held()]).toEqual([['Typed there'], ['Typed there']])
 })
 
+test('a typed text that only the AI’s older one has replaced on the service comes back there', async () => {
+  const { id } = await queueReply(1)
+  await editReplyDraft(id, 'Typed here', 50)
+  await syncReplyDrafts()
+  await service.push('', [{ key: id, data: { ...item(1), created_at: 49, updated_at: 49 } }])
+  await syncReplyDrafts()
+  expect([await texts(), await held()]).toEqual([['Typed here'], ['Typed here']])
+  await service.push('', [{ key: id, data: { ...item(1, 'Written again'), created_at: 51, updated_at: 51 } }])
+  await syncReplyDrafts()
+  expect(await texts()).toEqual(['Written again'])
+})
+
 test('a mail that was dealt with here gets no draft from elsewhere, and loses it there', async () => {
   const key = await replyDraftKey('me@example.org', '<1@example.org>')
   await removeReplyDraft(key)
