@@ -7,7 +7,7 @@ import { useUi } from '../../state/ui.ts'
 import { findAnsweredMail } from '../../store/answered-mail.ts'
 import { db } from '../../store/database.ts'
 import type { MessageRow } from '../../store/message-row.ts'
-import { markAnswered } from '../../sync/set-flags.ts'
+import { markAnswered, markAnsweredSomewhere } from '../../sync/answered-marks.ts'
 import { syncSentFolder } from '../../sync/sync-folders.ts'
 import type { ComposeDraft } from '../compose-draft.ts'
 
@@ -54,7 +54,7 @@ async function markOriginal(draft: ComposeDraft, answered: MessageRow | undefine
   const accountId = source?.id ?? answered?.accountId ?? draft.accountId
   const inPlace = answered?.accountId === accountId && (await db.messages.get(answered.id)) !== undefined
   if (answered) await markAnswered(answered)
-  if (!inPlace && inReplyTo) await getBridge().mail.markAnswered(accountId, inReplyTo)
+  if (!inPlace && inReplyTo) await markAnsweredSomewhere(accountId, inReplyTo)
 }
 
 /** A mail that has been answered needs none of the replies that wait for it. */
