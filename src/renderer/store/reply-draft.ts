@@ -48,6 +48,6 @@ export function accountOfDraft(
 }
 
 /** Whether the user has typed in it since the AI wrote it. */
-export function isEdited({ createdAt, updatedAt }: ReplyContent): boolean {
+export function isEdited({ createdAt, updatedAt }: Pick<ReplyContent, 'createdAt' | 'updatedAt'>): boolean {
   return updatedAt !== createdAt
 }
