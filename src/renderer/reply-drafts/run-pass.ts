@@ -85,10 +85,12 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
 /** What a reply remembers of the mail that it answers. */
 function questionOf({ row, account }: Candidate, now: number): Question {
   const messageId = row.messageId.trim()
+  // RFC 5322, 3.6.4: some programs name only the mail that they answer.
+  const earlier = row.references.length === 0 && row.inReplyTo ? [row.inReplyTo] : row.references
   return {
     account: emailKey(account.email),
     messageId,
-    references: trimReferences([...row.references, messageId]),
+    references: trimReferences([...earlier, messageId]),
     from: row.from,
     ...replyRecipients(row, [...ownAddresses()], false),
     subject: cutText(row.subject, MAX_REPLY_SUBJECT_CHARS),
