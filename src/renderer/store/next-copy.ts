@@ -87,14 +87,12 @@ export async function passOn(database: PelliwickDB, known: readonly KnownMail[],
       database,
       heirs.map(({ from, heir }) => ({ source: from.row, target: heir }))
     )
-    const overImap = slice.filter(({ row }) => row.gmailMessageId === undefined)
     await mailMetadata.bulkPut(
       slice
         .filter(({ row }, index) => row.gmailMessageId !== undefined || !copies[index]?.length)
         .map((each) => remembered(each, now))
     )
-    // Nothing else will ever have their ids.
-    await insights.bulkDelete(overImap.map(({ row }) => row.id))
+    await insights.bulkDelete(slice.map(({ row }) => row.id))
   }
 }
 
@@ -217,12 +215,13 @@ async function give(database: PelliwickDB, gifts: readonly Gift[]): Promise<void
     const row = rows.get(to)
     // It came and went within one answer.
     if (!row) continue
-    const insight = betterInsight(from.insight, insights.get(to))
-    if (insight) {
-      insights.set(to, insight)
-      taken.set(to, { ...insight, mailId: to })
+    const better = betterInsight(from.insight, insights.get(to))
+    if (better) {
+      insights.set(to, better)
+      taken.set(to, { ...better, mailId: to })
     }
-    const category = insight ? categorizeMail(row, from.row.category) : row.category
+    const insight = insights.get(to)
+    const category = insight?.source === 'claude' ? categorizeMail(row, insight.category) : row.category
     rows.set(to, { ...withMarksOf(row, from.row, flags), category })
   }
   await database.insights.bulkPut([...taken.values()])
@@ -236,9 +235,9 @@ function betterInsight(other: StoredInsight | undefined, own: StoredInsight | un
 }
 
 function hasMarks({ labels, discoveredLabels, snoozeUntil, pinnedAt, calendar, flags }: MessageRow): boolean {
-  const answeredInvite = calendar !== undefined && calendar.status !== 'needs-action'
-  // The Gmail API knows no "answered", and an account read over IMAP may change to it.
   const marked = discoveredLabels !== undefined || snoozeUntil !== undefined || pinnedAt !== undefined
+  const answeredInvite = calendar !== undefined && calendar.status !== 'needs-action'
+  // The Gmail API knows no "answered", and an account that is read over IMAP may change to it.
   return labels.length > 0 || marked || answeredInvite || flags.answered
 }
 

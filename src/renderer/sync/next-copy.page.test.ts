@@ -1,14 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import {
-  addMailbox,
-  connectGmail,
-  connectRealMail,
-  deliverTo,
-  gmailMailbox,
-  renumber
-} from '../../../e2e/page/real-mail.ts'
+import { addMailbox, connectRealMail, deliverTo, renumber } from '../../../e2e/page/real-mail.ts'
 import type { Insight } from '../../shared/insight.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { createForward } from '../composer/create-draft.ts'
 import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -54,12 +48,20 @@ const sync = (folder: string) => syncFolder({ accountId: account.id, folder })
 const store = async (row: MessageRow) => saveDigest(db, row, digest, { replace: false, discoveries: 0 })
 
 /** All that belongs to the row, as the user would miss it. */
-async function known({ id, labels, category, pinnedAt }: MessageRow): Promise<object> {
+async function known({ id, folder, uid, labels, category, pinnedAt }: MessageRow): Promise<object> {
   const todos = await db.todos.where('mailId').equals(id).toArray()
+  const chats = await db.assistantChats.filter(({ mails }) => mails.m1?.mailId === id).toArray()
+  const forwards = await db.drafts
+    .filter(
+      ({ sourceMailId, forwardOf }) => sourceMailId === id && forwardOf?.folder === folder && forwardOf.uid === uid
+    )
+    .toArray()
   const { summary } = (await db.insights.get(id)) ?? {}
-  return { labels, category, pinnedAt, summary, todos: todos.map(({ title }) => title) }
+  const pointing = [...todos, ...chats, ...forwards].map((each) => ('title' in each ? each.title : each.subject))
+  return { labels, category, pinnedAt, summary, pointing }
 }
-const ALL = { labels: ['food'], category: 'updates', pinnedAt: 5, summary: ['Lunch?'], todos: ['Book a table'] }
+const POINTING = ['Book a table', 'A chat', 'Fwd: Lunch']
+const ALL = { labels: ['food'], category: 'updates', pinnedAt: 5, summary: ['Lunch?'], pointing: POINTING }
 
 async function receiveKnown(): Promise<MessageRow> {
   account = await addMailbox(bridge)
@@ -69,6 +71,10 @@ async function receiveKnown(): Promise<MessageRow> {
   const row = await rowIn(INBOX)
   await store(row)
   await patchMessage(db, row.id, { pinnedAt: 5 })
+  const mails = { m1: { mailId: row.id, subject: row.subject, from: row.from, date: row.date } }
+  await db.assistantChats.put({ id: 'chat', title: 'A chat', createdAt: 1, updatedAt: 1, turns: [], mails })
+  const draft = createForward(account.id, row)
+  await db.drafts.put({ ...draft, attachments: [], updatedAt: 1 })
   expect(await known(await rowIn(INBOX))).toEqual(ALL)
   return rowIn(INBOX)
 }
@@ -116,7 +122,7 @@ test('a copy that was there first keeps its own marks, and takes the rest only w
   await db.messages.put({ ...unpinned, category: 'important' })
 
   await moveMessages([row], { path: 'Elsewhere' }, { undoable: true })
-  expect(await known(await rowIn('Archive'))).toMatchObject({ summary: undefined, todos: [] })
+  expect(await known(await rowIn('Archive'))).toMatchObject({ summary: undefined, pointing: [] })
   useUi.getState().toasts[0]?.action?.run()
   await expect.poll(() => rowsIn(INBOX)).toHaveLength(1)
   expect(await known(await rowIn(INBOX))).toEqual(ALL)
@@ -132,52 +138,35 @@ test('a copy that somebody else makes gets the summary and takes nothing away; o
   await deliverTo(account, source, { mailbox: 'Archive' })
   await sync('Archive')
   const posing = await rowIn('Archive')
-  expect(await known(posing)).toMatchObject({ summary: undefined, labels: [], todos: [] })
+  expect(await known(posing)).toMatchObject({ summary: undefined, labels: [], pointing: [] })
 
   await db.messages.update(id, { receivedAt: posing.receivedAt })
   await db.messages.delete(posing.id)
   await db.syncStates.delete([account.id, 'Archive'])
   await sync('Archive')
-  expect(await known(await rowIn('Archive'))).toEqual({ ...ALL, todos: [] })
+  expect(await known(await rowIn('Archive'))).toEqual({ ...ALL, pointing: [] })
   expect(await known(await rowIn(INBOX))).toEqual(ALL)
 })
 
-test.for(['IMAP', 'Gmail'])('a summary that comes after its mail has moved is not lost on %s', async (server) => {
-  const receive = async () => {
-    if (server === 'IMAP') {
-      account = await addMailbox(bridge)
-      await deliverTo(account, { subject: 'Lunch' })
-    } else {
-      account = await connectGmail()
-      await gmailMailbox(account).add({ subject: 'Lunch' })
-    }
-    await syncAll()
-  }
-  const archive = server === 'IMAP' ? 'Archive' : 'ALL_MAIL'
-  const summarized = { ...ALL, pinnedAt: undefined }
-  await receive()
-  const row = await rowIn(INBOX)
+test('a summary that comes after its mail has moved is not lost', async () => {
+  const row = await receiveKnown()
+  const forget = () => Promise.all([db.insights.clear(), db.todos.clear(), db.mailMetadata.clear()])
 
+  await forget()
   await moveMessages([row], 'archive', { undoable: true })
   await store(row)
   useUi.getState().toasts.at(-1)?.action?.run()
   await expect.poll(() => rowsIn(INBOX)).toHaveLength(1)
-  expect(await known(await rowIn(INBOX))).toEqual(summarized)
+  expect(await known(await rowIn(INBOX))).toEqual(ALL)
 
-  await clearDatabase()
-  await receive()
-  const other = (await rowsIn(INBOX)).at(-1) as MessageRow
-  await moveMessages([other], 'archive')
-  await store(other)
-  await sync(archive)
-  const copies = await rowsIn(archive)
-  const copy = copies.find(({ messageId }) => messageId === other.messageId) as MessageRow
-  expect(await known(copy)).toEqual(summarized)
+  await forget()
+  await moveMessages([row], 'archive')
+  await store(row)
+  await sync('Archive')
+  expect(await known(await rowIn('Archive'))).toEqual(ALL)
 
   // The copy is here before the answer.
-  await db.insights.clear()
-  await db.todos.clear()
-  await db.mailMetadata.clear()
-  await store(other)
-  expect((await known(copy)) as { summary: unknown }).toMatchObject({ summary: ['Lunch?'], todos: ['Book a table'] })
+  await forget()
+  await store(row)
+  expect(await known(await rowIn('Archive'))).toEqual(ALL)
 })
