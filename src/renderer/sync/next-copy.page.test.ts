@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { addMailbox, connectRealMail, deliverTo, renumber } from '../../../e2e/page/real-mail.ts'
 import type { Insight } from '../../shared/insight.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -11,6 +11,7 @@ import type { MessageRow } from '../store/message-row.ts'
 import { patchMessage } from '../store/patch-messages.ts'
 import { saveDigest } from '../store/save-digest.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
+import { followMovedMail } from './follow-moves.ts'
 import { moveMessages } from './move-messages.ts'
 import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
@@ -26,7 +27,7 @@ beforeEach(async () => {
 afterEach(async () => {
   vi.restoreAllMocks()
   await flushPendingMoves()
-  useUi.setState({ toasts: [] })
+  useUi.setState({ toasts: [], selectedMailId: null })
 })
 
 const insight: Insight = {
@@ -106,13 +107,16 @@ test('the same when a phone moves it, there and back between two looks', async (
   expect(await known(await rowIn(INBOX))).toEqual(ALL)
 })
 
-test('the same when its folder is numbered anew', async () => {
-  const { uidValidity } = await receiveKnown()
+test('the same when its folder is numbered anew, and the reader goes on showing it', async () => {
+  onTestFinished(followMovedMail())
+  const { id, uidValidity } = await receiveKnown()
+  useUi.setState({ selectedMailId: id })
   await renumber(account)
   await syncAll()
   const row = await rowIn(INBOX)
   expect(row.uidValidity).not.toBe(uidValidity)
   expect(await known(row)).toEqual(ALL)
+  expect(useUi.getState().selectedMailId).toBe(row.id)
 })
 
 test('a copy that was there first keeps its own marks, and takes the rest only when the other has left for good', async () => {
