@@ -102,11 +102,12 @@ export async function passOn(database: PelliwickDB, known: readonly KnownMail[],
  */
 export async function inherit(
   database: PelliwickDB,
-  fresh: readonly MessageRow[],
+  rows: readonly MessageRow[],
   hasPendingFlags: (id: string) => boolean = never
 ): Promise<void> {
-  if (fresh.length === 0) return
+  if (rows.length === 0) return
   const { mailMetadata } = database
+  const fresh = rows.toSorted(byUid)
   const cached = await cachedCopies(database, fresh)
   const held = await heldCopies(database, fresh)
   const left = await rememberedCopies(database, fresh)
@@ -129,7 +130,7 @@ export async function inherit(
     }
     // A move that can still be undone brings its row back with all that points at it.
     const gone = (left[index] ?? []).filter(({ id }) => !present.some((row) => row.id === id))
-    // Two from one folder were two mails, and each has a copy of its own.
+    // Two from one folder were two mails, and each has a copy of its own. Servers move them in order.
     const own = Map.groupBy(
       gone.filter(({ id }) => !inherited.has(id)),
       ({ row }) => row.folder
@@ -179,7 +180,13 @@ async function rememberedCopies(
 ): Promise<MailMetadata[][]> {
   if ((await mailMetadata.count()) === 0) return []
   const found = await namesakes(mailMetadata, '[accountId+messageId]', mails)
-  return found.map((entries, index) => entries.filter(({ row }) => isCopy(row, mails[index])))
+  return found.map((entries, index) =>
+    entries.filter(({ row }) => isCopy(row, mails[index])).sort((one, other) => byUid(one.row, other.row))
+  )
+}
+
+function byUid(one: MessageRow, other: MessageRow): number {
+  return one.uid - other.uid
 }
 
 function namesakes<Entry, Key, Inserted>(

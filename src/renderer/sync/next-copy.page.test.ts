@@ -8,6 +8,7 @@ import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { inherit } from '../store/next-copy.ts'
 import { patchMessage } from '../store/patch-messages.ts'
 import { saveDigest } from '../store/save-digest.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
@@ -133,6 +134,35 @@ test('a copy that was there first keeps its own marks, and takes the rest only w
 
   await moveMessages([row], 'trash')
   expect(await known(await rowIn('Archive'))).toEqual({ ...ALL, labels: ['own'] })
+})
+
+test('a mail that came twice stays two, and what is remembered for good is Gmail’s alone', async () => {
+  const row = await receiveKnown()
+  const { messageId, date, from, receivedAt } = row
+  await deliverTo(account, { messageId, date: new Date(date), from: from.email, subject: 'Lunch' })
+  await syncAll()
+  const second = (await rowsIn(INBOX))[1] as MessageRow
+  await db.messages.update(second.id, { receivedAt })
+  await patchMessage(db, second.id, { labels: ['second'] })
+  const old = { id: 'old', accountId: account.id, messageId: '', row }
+  await db.mailMetadata.bulkPut([
+    { ...old, leftAt: 1 },
+    { ...old, id: 'on Gmail' }
+  ])
+
+  const both = await rowsIn(INBOX)
+  await moveMessages(both, 'archive')
+  expect((await db.mailMetadata.toCollection().primaryKeys()).sort()).toEqual([...both.map(({ id }) => id), 'on Gmail'])
+  const copies = [1, 2].map((uid) => ({
+    ...row,
+    id: `${account.id}:Archive:1:${uid}`,
+    folder: 'Archive',
+    uid,
+    labels: []
+  }))
+  await db.messages.bulkPut(copies)
+  await db.transaction('rw', db.tables, async () => inherit(db, copies.toReversed()))
+  expect((await rowsIn('Archive')).map(({ labels }) => labels)).toEqual([['food'], ['second']])
 })
 
 test('a copy that somebody else makes gets the summary and takes nothing away; one that only poses as it gets none', async () => {
