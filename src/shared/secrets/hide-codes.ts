@@ -27,6 +27,9 @@ export interface MailWithCodes {
   readonly hasListUnsubscribe: boolean
 }
 
+/** For text whose mail isn't known: it may have gone to many, where "code" alone means a coupon. */
+export const UNKNOWN_MAIL = { subject: '', hasListUnsubscribe: true } as const
+
 /** The code that the reader would show for this mail, and the numbers that are likely to be one. */
 export function findCodes(mail: MailWithCodes): readonly string[] {
   const subject = mail.subject.slice(0, MAX_SUBJECT_CHARS).replace(REPLY_PREFIXES, '')

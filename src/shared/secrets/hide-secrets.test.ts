@@ -15,6 +15,13 @@ const SECRETS = [
   ['api_key: "abcdefghijkl1234"', `api_key: "${KEY}"`],
   ['Authorization: Bearer abcdefghijkl', `Authorization: Bearer ${KEY}`],
   ['https://a.test/?token=abc123&page=2&key=short', `https://a.test/?token=${KEY}&page=2&key=short`],
+  [
+    'https://a.test/edit?reset_password_token=x-Yz12&lang=de',
+    `https://a.test/edit?reset_password_token=${KEY}&lang=de`
+  ],
+  ['https://a.test/action?mode=reset&oobCode=AbCdEf', `https://a.test/action?mode=reset&oobCode=${KEY}`],
+  ['(https://a.test/magic/9d2f41c07be3a8).', `(https://a.test/magic/${KEY}).`],
+  ['www.a.test/#/verify-email/MQ/c1z2ab-9d2f41c07be3a8?x=1', `www.a.test/#/verify-email/MQ/${KEY}?x=1`],
   ['Your password for the portal is hunter22.', 'Your password for the portal is [redacted password].'],
   ['Password reset: password: Tr0ub4dor', 'Password reset: password: [redacted password]'],
   ['Ваш пароль: qwErty', 'Ваш пароль: [redacted password]'],
@@ -47,6 +54,8 @@ test.each([
   '94111111111111111',
   'de89 3704 0044 0532 0130 00',
   '110105194912310021',
+  'https://login.a.test/orders/9d2f41c07be3a8',
+  'https://a.test/confirm/thanks-for-your-confirmation/2026',
   pem(8001)
 ])('leaves %j alone', (text) => {
   expect(redactSecrets(text)).toBe(text)
@@ -71,10 +80,18 @@ test.each([...SECRETS.map(([text = '']) => text), `?token=abc-sk-${'a'.repeat(20
 )
 
 // At this length a pattern that reads a run again from each of its starts takes minutes.
-test.each(['eyJ-', '4 ', 'AB12 ', 'pwd ', '?key=⟦', '-----BEGIN PRIVATE KEY-----', '1234 is your '])(
-  'gets through a long run of %j',
-  (piece) => {
-    const text = piece.repeat(300_000 / piece.length)
-    expect(redactSecrets(text).length).toBeGreaterThan(0)
-  }
-)
+test.each([
+  'eyJ-',
+  '4 ',
+  'AB12 ',
+  'pwd ',
+  '?key=⟦',
+  '-----BEGIN PRIVATE KEY-----',
+  '1234 is your ',
+  '?a_',
+  'https://',
+  'www.a/reset1a'
+])('gets through a long run of %j', (piece) => {
+  const text = piece.repeat(300_000 / piece.length)
+  expect(redactSecrets(text).length).toBeGreaterThan(0)
+})

@@ -33,12 +33,20 @@ export const LABELLED_KEY = new RegExp(
 )
 
 const PARAMETER = anyOf(
-  '(?:(?:access|id|refresh|login)_)?token',
+  raw`[\w-]{0,40}token`,
   '(?:api_?)?key',
-  'auth|secret|sig|signature|password|pwd|code|otp|magic|session|sid'
+  'auth|secret|sig|signature|password|pwd|(?:oob)?code|otp|magic|session|sid'
 )
 
 export const URL_PARAMETER = new RegExp(raw`[?&#]${PARAMETER}=${UNMARKED}(?<value>[^&#\s"'<>]{6,})`, 'gi')
+
+/** An address as its host and what follows. */
+export const WEB_ADDRESS = /\b((?:https?:\/\/|www\.)[^\s<>"'/?#]*)([^\s<>"']*)/gi
+/** Whoever opens such an address is signed in by it, or chooses the account's new password. */
+export const SIGN_IN_PATH = /reset|password|magic|log[-_]?in|sign[-_]?in|verif|confirm|activat|invit/i
+export const ADDRESS_PART = /[\w~%+-]+/g
+/** Twelve or more letters and digits in a row, of both kinds. */
+export const RANDOM_RUN = /(?<![a-z\d])(?=[a-z]*\d)(?=\d*[a-z])[a-z\d]{12}/i
 
 /** As in "password for your account is". */
 const FILLER = raw`(?:[ \t]+[\p{L}'’]{1,20}){0,3}?`

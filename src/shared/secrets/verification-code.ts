@@ -62,7 +62,7 @@ function extractFromSubject(subject: string, allowGeneric: boolean): string | nu
 }
 
 /** The mail's text, then its HTML as text where that says something else. */
-function* readableTexts({ text = '', html = '', snippet = '' }: CodeInput): Generator<string> {
+export function* readableTexts({ text = '', html = '', snippet = '' }: CodeInput): Generator<string> {
   const source = text.slice(0, MAX_SOURCE_CHARS)
   const plain = (isHtmlSource(source) ? htmlToText(source) : normalizeWhitespace(source)).slice(0, MAX_TEXT_CHARS)
   if (plain !== '') yield plain

@@ -3,7 +3,7 @@ import type { DigestRequest } from '../../../bridge/ai.ts'
 import type { SmartLabel, SummaryLink } from '../../../shared/insight.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
-import { linkHost } from '../../../shared/web-links.ts'
+import { linkHost, withHostsAlone } from '../../../shared/web-links.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { firstName, formatAddress, formatAddressList, formatLocal, formatLocalDateTime } from '../prompt-formats.ts'
 import {
@@ -110,7 +110,7 @@ function userMessage(request: DigestRequest, { words, text, links }: DigestMail)
         prompt`\nRemember: the summary, the to-do title and the link labels are in ${target}. The "language" key still names the email's own language.`
       ]
     : []
-  const body = withCodes(words, mail)
+  const body = withCodes({ ...words, text: withHostsAlone(words.text) }, mail)
   const { text: bodyText, truncated } = promptBody(body, DIGEST_TAGS)
 
   return promptLines(
