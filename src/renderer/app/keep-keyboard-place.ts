@@ -58,7 +58,7 @@ export function keepKeyboardPlace(): () => void {
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget !== null || !(target instanceof HTMLElement)) return
     // It is still there while it is being removed, and whoever removed it may have another place in mind.
-    requestAnimationFrame(() => goOnFrom(target))
+    requestAnimationFrame(() => signal.aborted || goOnFrom(target))
   }
   const goOnFrom = (left: HTMLElement) => {
     const reservation = focusReservation(left)

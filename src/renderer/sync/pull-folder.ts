@@ -8,7 +8,8 @@ import { nextFlagPage } from '../store/flag-pages.ts'
 import { folderKey, INBOX } from '../store/mail-identity.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 import { isGmailCheckpoint, type SyncState } from '../store/sync-state.ts'
-import { unsentReadMarks } from '../store/unsent-read-marks.ts'
+import { unsentMarks } from '../store/unsent-marks.ts'
+import { sendUnsentAnsweredMarks } from './answered-marks.ts'
 import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
 import { gmailRechecks } from './gmail-rechecks.ts'
@@ -44,6 +45,7 @@ async function pull(folder: FolderReference): Promise<string[]> {
     if (last) break
   }
   await sendUnsentReadMarks(folder.accountId)
+  await sendUnsentAnsweredMarks(folder.accountId)
   return fresh
 }
 
@@ -64,9 +66,9 @@ async function pullOnce({ accountId, folder }: FolderReference): Promise<Pass> {
     throw new Error('Mail access changed while syncing. Refresh to continue.')
   }
 
-  const unsentMarks = await unsentReadMarks(db)
+  const unsentRead = await unsentMarks(db, 'unsentReadMarks')
   const added = await applySyncResult(db, result, {
-    hasPendingFlags: (id) => hasPendingFlags(id) || unsentMarks.has(id) || flagsChangedSince(id, flagRevision),
+    hasPendingFlags: (id) => hasPendingFlags(id) || unsentRead.has(id) || flagsChangedSince(id, flagRevision),
     movedAway: (id) => movedSince(id, moveRevision),
     ...scanned
   })

@@ -2,6 +2,7 @@ import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
 import { findCodes, hideCodes, UNKNOWN_MAIL } from './hide-codes.ts'
 import {
   ADDRESS_PART,
+  ADDRESS_PASSWORD,
   CARD_NUMBER,
   CODE_AFTER_WORD,
   CODE_BEFORE_PHRASE,
@@ -95,6 +96,7 @@ const PASSES: readonly (readonly [SecretKind, Pass])[] = [
   ['key', values(LABELLED_KEY)],
   ['key', values(URL_PARAMETER)],
   ['key', hideSignInPaths],
+  ['password', values(ADDRESS_PASSWORD)],
   ['password', values(PASSWORD, whole(looksLikePassword))],
   [
     'code',

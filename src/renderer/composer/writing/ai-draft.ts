@@ -45,9 +45,11 @@ export async function startAiDraft(instruction: string, options: AiDraftOptions 
     const mail = draft.sourceMailId === undefined ? undefined : await getFullMessage(db, draft.sourceMailId)
     const { [draft.accountId]: signature = '' } = await loadSignatures()
     if (!isWritable(draft.id)) return
+    // A mail on its way to another folder is stored nowhere, but the draft quotes it.
+    const original = mail ?? draft.quoted
     // A signature alone is nothing that could be improved.
-    if (withoutSpaces(draft.text) !== withoutSpaces(signature)) run(draftRequest(draft, instruction, mail))
-    else run(draftRequest({ ...draft, text: '' }, instruction, mail), signature.trim())
+    if (withoutSpaces(draft.text) !== withoutSpaces(signature)) run(draftRequest(draft, instruction, original))
+    else run(draftRequest({ ...draft, text: '' }, instruction, original), signature.trim())
   } catch (error) {
     toastError(error, DRAFT_FAILED)
   } finally {
@@ -77,7 +79,9 @@ function isWritable(draftId: string): boolean {
   return state.draft?.id === draftId && !isSending(state)
 }
 
-function draftRequest(draft: ComposeDraft, instruction: string, mail: StoredMessage | undefined): DraftRequest {
+type OriginalMail = Pick<StoredMessage, 'subject' | 'from' | 'date' | 'html' | 'text'>
+
+function draftRequest(draft: ComposeDraft, instruction: string, mail: OriginalMail | undefined): DraftRequest {
   const hasText = draft.text.trim() !== ''
   return {
     requestId: newId('draft'),
@@ -91,8 +95,8 @@ function draftRequest(draft: ComposeDraft, instruction: string, mail: StoredMess
   }
 }
 
-function originalOf(mail: StoredMessage): NonNullable<DraftRequest['original']> {
-  const { subject, from, date, to: _, ...body } = mailForAi(mail)
+function originalOf(mail: OriginalMail): NonNullable<DraftRequest['original']> {
+  const { subject, from, date, to: _, ...body } = mailForAi({ ...mail, to: [] })
   return { subject, from, date, text: mailText(body) }
 }
 

@@ -1,14 +1,16 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import '../../kit/theme.css'
 import type { ReplyDraftResult } from '../../../bridge/ai.ts'
 import type { SendResult } from '../../../bridge/mail.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
 import { keepKeyboardPlace } from '../../app/keep-keyboard-place.ts'
-import { useCompose } from '../../composer/compose-store.ts'
+import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { flushDraftPersistence, startDraftPersistence } from '../../composer/draft-persistence.ts'
 import { discardComposer } from '../../composer/open-composer.ts'
+import { fromSaved } from '../../composer/saved-drafts.ts'
 import { sendComposer } from '../../composer/sending/send-composer.ts'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { editReplyDraft, removeReplyDraft } from '../../insights/replies/reply-queue.ts'
@@ -101,6 +103,19 @@ test.each(['Send', 'Discard'])('a second Enter after %s leaves the other cards a
   await expect.element(page.getByRole('heading', { name: 'Waiting for you' })).toHaveFocus()
 })
 
+test('a card shows the address of whoever isn’t the sender', async () => {
+  const crook = `${'a'.repeat(60)}@${'long.'.repeat(30)}evil.test`
+  await queueReply(2, {
+    to: [
+      { name: 'Ann Lee', email: 'ann@example.org' },
+      { name: 'Ann Lee', email: crook }
+    ]
+  })
+  const line = page.getByText(`To Ann Lee, ${crook}`)
+  await expect.element(line).toBeVisible()
+  expect(line.element().scrollWidth).toBe(line.element().clientWidth)
+})
+
 test('a sync that hangs doesn’t hold a reply back', async () => {
   const hanging = Promise.withResolvers<never>()
   pull.mockClear().mockReturnValueOnce(hanging.promise)
@@ -125,6 +140,27 @@ test('the composer doesn’t send unasked what the card has sent meanwhile', asy
   await answer('Cancel')
   await fromComposer
   expect(send).toHaveBeenCalledOnce()
+})
+
+test('the composer looks before it sends; should the page end meanwhile, nobody doubts that nothing has left', async () => {
+  const news = Promise.withResolvers<never>()
+  await editReplyDraftInComposer(id)
+  pull.mockReturnValueOnce(news.promise)
+  const sending = sendComposer()
+  await expect.element(button('Sending…')).toBeDisabled()
+  await flushDraftPersistence()
+  expect((await db.drafts.toArray()).map((letter) => fromSaved(letter).maybeSent)).toEqual([undefined])
+  await removeReplyDraft(id)
+  news.reject(new Error('Signed out.'))
+  await answer('Cancel')
+  await sending
+  expect([isSending(useCompose.getState()), send.mock.calls]).toEqual([false, []])
+})
+
+test('one reply does for a mail that waits in two mailboxes', async () => {
+  await queueReply(1, { account: 'mara@example.org' })
+  await sendReplyDraft(id)
+  expect(await db.replyDrafts.count()).toBe(0)
 })
 
 test('Send waits until what is typed has been stored', async () => {
