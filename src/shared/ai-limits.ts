@@ -31,6 +31,9 @@ export const MAX_LABEL_SAMPLE_TEXT = 800
 export const MAX_TRANSLATE_CHUNK_CHARS = 6000
 export const MAX_TEXT_EDIT_CHARS = 6000
 export const MAX_TEXT_EDIT_INSTRUCTION_CHARS = 2000
+/** What the user tells the AI to write. */
+export const MAX_DRAFT_INSTRUCTION_CHARS = 20_000
+
 export const MAX_EXPLAIN_CHARS = 3000
 export const MAX_EXPLAIN_CONTEXT_CHARS = 2000
 
