@@ -7,11 +7,14 @@ import {
   mailboxFolders,
   useFolders
 } from '../mailbox/folders.ts'
+import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import { keepReferences, type OpenReferences } from '../store/remap-references.ts'
-import { isAccountRemoved } from './configured-account.ts'
+import { isAccountRemoved, usesGmailApi } from './configured-account.ts'
 import { onMoved } from './move-messages.ts'
+import { movedSince } from './move-revisions.ts'
 import { pullFolder } from './pull-folder.ts'
 import { syncAll } from './sync-all.ts'
 
@@ -19,27 +22,41 @@ import { syncAll } from './sync-all.ts'
 const GATHERING_MS = 2000
 
 /**
- * Fetches mail that the user has filed away from its new folder, which is otherwise synced only while it is open.
- * Or the assistant, the agents and the to-dos would have lost it until then. What goes back to the inbox is missed
- * there at once. The reader stays with the mail that it shows. Returns how to stop.
+ * Fetches mail that the user has filed away, here or on a phone, from its new folder, which is otherwise synced only
+ * while it is open. Or the assistant, the agents and the to-dos would have lost it until then. What goes back to the
+ * inbox is missed there at once. The reader stays with the mail that it shows. Returns how to stop.
  */
 export function followMovedMail(): () => void {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
-  const stopListening = onMoved((accountId, target) => {
-    if (!isFiling(target)) return
+  const followSoon = (accountId: string, target: MoveTarget) => {
     const key = JSON.stringify([accountId, target])
     clearTimeout(timers.get(key))
     timers.set(
       key,
       setTimeout(() => void follow(accountId, target), GATHERING_MS)
     )
-  })
-  const stopReading = keepReferences(openMail)
+  }
+  const stops = [
+    onMoved((accountId, target) => {
+      if (isFiling(target)) followSoon(accountId, target)
+    }),
+    // No server tells where a phone has put it. What is wanted again has mostly been archived.
+    db.onRowsChanged(({ deleted }) => {
+      for (const accountId of thinnedInboxes(deleted)) followSoon(accountId, 'archive')
+    }),
+    keepReferences(openMail)
+  ]
   return () => {
-    stopListening()
-    stopReading()
+    for (const stop of stops) stop()
     for (const timer of timers.values()) clearTimeout(timer)
   }
+}
+
+/** The accounts whose inbox has lost mail that wasn't moved here. Gmail's API tells where its mail is. */
+function thinnedInboxes(deletedIds: readonly string[]): readonly string[] {
+  const elsewhere = deletedIds.filter((id) => !movedSince(id, 0))
+  const accounts = useApp.getState().accounts.filter((account) => !usesGmailApi(account))
+  return accounts.map(({ id }) => id).filter((id) => elsewhere.some((mailId) => mailId.startsWith(`${id}:${INBOX}:`)))
 }
 
 /** A to-do may have opened it while it was on its way. */

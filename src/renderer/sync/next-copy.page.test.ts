@@ -108,6 +108,15 @@ test('the same when a phone moves it, there and back between two looks', async (
   expect(await known(await rowIn(INBOX))).toEqual(ALL)
 })
 
+test('the same when a phone archives it, though nobody opens the archive here', async () => {
+  onTestFinished(followMovedMail())
+  const { uid, uidValidity } = await receiveKnown()
+  await bridge.mail.move({ accountId: account.id, folder: INBOX, uids: [uid], uidValidity, target: 'archive' })
+  await syncAll()
+  await expect.poll(() => rowsIn('Archive')).toHaveLength(1)
+  expect(await known(await rowIn('Archive'))).toEqual(ALL)
+})
+
 test('the same when its folder is numbered anew, and the reader goes on showing it', async () => {
   onTestFinished(followMovedMail())
   const { id, uidValidity } = await receiveKnown()
