@@ -91,9 +91,9 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
         <button type="button" {...button(editReplyDraftInComposer)} className={pillTinted}>
           Edit in composer
         </button>
-        <div className="flex flex-1 items-center justify-end">
+        <div className="flex max-w-full flex-1 items-center justify-end">
           {showAccount && (
-            <span className="mr-2 @min-[560px]:block hidden w-0 flex-1 truncate text-right text-muted text-sm">
+            <span className="mr-2 @min-[560px]:block hidden min-w-0 flex-1 truncate text-right text-muted text-sm">
               From {reply.account.email}
             </span>
           )}
