@@ -53,6 +53,11 @@ test.each([
   expect(find({ text })).toBe(code)
 })
 
+test('a subject that names a one-time code is reason enough for a bare one, in any language', () => {
+  expect(find({ subject: 'Engangskode', text: 'Hei\n\nDin kode er 771 204.' })).toBe('771204')
+  expect(find({ subject: 'Kode', text: 'Hei\n\nDin kode er 771 204.' })).toBeNull()
+})
+
 test('a bare "code" in mail to many counts only among the codes', () => {
   const text = 'Log in with the code 123456'
   expect(find({ text, hasListUnsubscribe: true })).toBeNull()

@@ -86,7 +86,8 @@ export function* codesInLines(
     found = true
     yield code
   }
-  if (found || !allowGeneric || ![subject, ...written].some((line) => AUTH_CONTEXT.test(line))) return
+  const signsIn = STRONG.mention.test(subject) || [subject, ...written].some((line) => AUTH_CONTEXT.test(line))
+  if (found || !allowGeneric || !signsIn) return
   yield* codesNamed(written, GENERIC)
 }
 
