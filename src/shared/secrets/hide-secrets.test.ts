@@ -27,6 +27,7 @@ const SECRETS = [
   ['www.a.test/#/verify-email/MQ/c1z2ab-9d2f41c07be3a8?x=1', `www.a.test/#/verify-email/MQ/${KEY}?x=1`],
   ['Your password for the portal is hunter22.', 'Your password for the portal is [redacted password].'],
   ['Password reset: password: Tr0ub4dor', 'Password reset: password: [redacted password]'],
+  ['Passordet er Blåbær!42.', 'Passordet er [redacted password].'],
   ['Ваш пароль: qwErty', 'Ваш пароль: [redacted password]'],
   ['您的验证码是483920，请勿泄露', `您的验证码是${CODE}，请勿泄露`],
   ['验证码483920，5分钟内有效', `验证码${CODE}，5分钟内有效`],
@@ -52,6 +53,7 @@ test.each(SECRETS)('hides the secret in %j', (text, redacted) => {
 
 test.each([
   'A password is required.',
+  'Ihr Passwort ist ungültig.',
   'Your verification code is below.',
   'Your code is 483920',
   'Your confirmation number is 4839201, your confirmation code QX7T2P',

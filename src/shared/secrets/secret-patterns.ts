@@ -63,9 +63,12 @@ const FILLER = raw`(?:[ \t]+[\p{L}'’]{1,20}){0,3}?`
 const JOIN = raw`\s{0,3}(?:${wholeWord(secretNames('is'))}|[:：=])\s{0,3}`
 const QUOTE = `["'“‘「]?`
 
-/** The value is printable ASCII without quotes and angle brackets, and doesn't end in a sentence's punctuation. */
+/**
+ * The value is printable ASCII without quotes and angle brackets, and the letters that Europeans add to it. It
+ * doesn't end in a sentence's punctuation.
+ */
 export const PASSWORD = new RegExp(
-  raw`${secretNames('password')}${FILLER}${JOIN}${QUOTE}${UNMARKED}(?<value>[!#-&(-;=?-~]{4,128}(?<![(),.:;?[\]{}]))`,
+  raw`${secretNames('password')}${FILLER}${JOIN}${QUOTE}${UNMARKED}(?<value>[!#-&(-;=?-~\u00c0-\u024f]{4,128}(?<![(),.:;?[\]{}]))`,
   'giu'
 )
 
