@@ -5,6 +5,7 @@ import { mergeGmailMessage } from './merge-gmail-message.ts'
 import { type MergeOptions, never } from './merge-options.ts'
 import type { MessageRow, StoredMessage } from './message-row.ts'
 import { putMessages } from './messages.ts'
+import { withMissing } from './missing-mail.ts'
 import { remapGmailReferences } from './remap-gmail-references.ts'
 import { type GmailCheckpoint, type ImapCheckpoint, isGmailCheckpoint } from './sync-state.ts'
 
@@ -40,16 +41,17 @@ export async function applyOlderResult(
 
 async function addImapPage(
   database: PelliwickDB,
-  { oldestUid, exhausted }: FetchOlderResult,
-  checkpoint: ImapCheckpoint,
+  result: FetchOlderResult,
+  { missing, ...checkpoint }: ImapCheckpoint,
   fetched: readonly MailMessage[]
 ): Promise<StoredMessage[]> {
   const cached = await database.messages.bulkGet(fetched.map(({ id }) => id))
   const added = fetched.filter((_, index) => !cached[index])
   await updateCachedReceipts(database, fetched, cached)
   await putMessages(database, added)
+  const { oldestUid, exhausted } = result
   await database.syncStates.put({
-    ...checkpoint,
+    ...(await withMissing(database, checkpoint, result, missing)),
     oldestUid: Math.min(checkpoint.oldestUid ?? oldestUid, oldestUid),
     olderExhausted: exhausted
   })
@@ -58,8 +60,8 @@ async function addImapPage(
 
 async function addGmailPage(
   database: PelliwickDB,
-  { gmailPageToken, exhausted }: FetchOlderResult,
-  { gmailPageToken: _previous, ...checkpoint }: GmailCheckpoint,
+  result: FetchOlderResult,
+  { gmailPageToken: _previous, missing, ...checkpoint }: GmailCheckpoint,
   fetched: readonly MailMessage[]
 ): Promise<StoredMessage[]> {
   const merged = []
@@ -71,8 +73,9 @@ async function addGmailPage(
     database,
     merged.flatMap(({ replaced }) => replaced)
   )
+  const { gmailPageToken, exhausted } = result
   await database.syncStates.put({
-    ...checkpoint,
+    ...(await withMissing(database, checkpoint, result, missing)),
     ...(gmailPageToken !== undefined && { gmailPageToken }),
     olderExhausted: exhausted
   })

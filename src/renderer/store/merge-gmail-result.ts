@@ -8,6 +8,7 @@ import type { SyncMergeOptions } from './merge-options.ts'
 import { never } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
 import { deleteMessages, putMessages } from './messages.ts'
+import { withMissing } from './missing-mail.ts'
 import { compareWithListing, refileGmailRows } from './refile-gmail-rows.ts'
 import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { retireImapCopies } from './retire-imap-copies.ts'
@@ -46,7 +47,9 @@ export async function mergeGmailResult(
       return hasPendingFlags(id) || movedAway(id)
     })
     const open = await openRechecks(database, result, previous, movedAway)
-    await syncStates.put(withRechecks(nextCheckpoint(result, previous, gmailFlagScanId), [...open, ...passedOver]))
+    const next = withRechecks(nextCheckpoint(result, previous, gmailFlagScanId), [...open, ...passedOver])
+    const isNews = () => result.gmailPageToken === undefined
+    await syncStates.put(await withMissing(database, next, result, previous?.missing, isNews))
     return merged
       .filter(({ isNew }) => isNew)
       .map(({ message }) => message)
