@@ -76,7 +76,7 @@ test('mail that Gmail refuses for a while comes late, in a new account and later
 
 test('an account that changes from IMAP to the Gmail API keeps what the user did, and nothing that fails', async () => {
   const before = await addMailbox(bridge, 'gmail')
-  const lunch = { subject: 'Lunch', messageId: '<lunch@example.org>' }
+  const lunch = { subject: 'Lunch', messageId: '<lunch@example.org>', date: new Date() }
   await deliverTo(before, lunch)
   await deliverTo(before, { subject: 'Old' }, { mailbox: 'Archive' })
   await syncAll()
@@ -88,7 +88,7 @@ test('an account that changes from IMAP to the Gmail API keeps what the user did
 
   const account = await connectGmail(before)
   expect(account.id).toBe(before.id)
-  await gmailMailbox(account).add(lunch)
+  await gmailMailbox(account).add({ ...lunch, receivedAt: old.receivedAt })
   await syncAll()
 
   expect(await places()).toEqual(['INBOX: Lunch'])
