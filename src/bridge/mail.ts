@@ -212,6 +212,8 @@ export interface SendResult {
   readonly messageId: string
   readonly accepted: readonly string[]
   readonly rejected: readonly string[]
+  /** What the server said of the first of those. */
+  readonly refusal?: string
   /** The sent message's own id, where the Gmail API sent it. */
   readonly gmailMessageId?: string
 }
@@ -255,6 +257,6 @@ export interface MailRequests {
 }
 
 export interface MailPushes {
-  /** A message has left, but its server takes no copy of it. */
-  'mail:sent-copy-refused': null
+  /** A message has left, but its server takes no copy of it, for this reason of its own. */
+  'mail:sent-copy-refused': string
 }

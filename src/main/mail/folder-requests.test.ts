@@ -144,7 +144,9 @@ describe.each([
     put('read', 'S')
     const seen = async (request: object) => (await sync(request)).messages.map(({ flags }) => flags.seen)
     expect(await seen({ markReadBefore: Date.now() - 3_600_000 })).toEqual([false, true])
-    expect((await sync({ markReadBefore: Date.now() + 3_600_000, sinceUid: 1 })).flagUpdates[0]?.flags?.seen).toBe(false)
+    expect((await sync({ markReadBefore: Date.now() + 3_600_000, sinceUid: 1 })).flagUpdates[0]?.flags?.seen).toBe(
+      false
+    )
     expect(await seen({ markReadBefore: Date.now() + 3_600_000 })).toEqual([true, true])
   })
 
