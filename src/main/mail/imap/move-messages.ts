@@ -2,6 +2,7 @@ import type { MoveRequest, MoveTarget } from '../../../bridge/mail.ts'
 import { ARCHIVE_ROLES } from '../../../shared/archive-folder.ts'
 import { serverSaid } from '../../../shared/server-said.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { READ_ONLY_MESSAGE } from '../failures.ts'
 import { alreadyCopied } from './already-copied.ts'
 import { lastRefusal } from './imap-client.ts'
 import { assertConnected } from './imap-errors.ts'
@@ -24,7 +25,7 @@ export async function moveMessages(
     const destination = await destinationFor(session, target)
     if (destination === folder) return
     if (await transferMessages(session.client, uids, destination, transfer)) return
-    const reason = serverSaid(lastRefusal(session.client))
+    const reason = mailbox.readOnly ? ` ${READ_ONLY_MESSAGE}` : serverSaid(lastRefusal(session.client))
     // The destination may have been renamed or removed since the folders were listed.
     session.folders.forget()
     assertConnected(session.client)
