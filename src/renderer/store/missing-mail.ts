@@ -5,6 +5,7 @@ import type { PelliwickDB } from './database.ts'
 import { isGmailCheckpoint, type MissingMail, type SyncState } from './sync-state.ts'
 
 const GIVE_UP_AFTER_MS = 7 * 24 * 3_600_000
+const RECENTLY_MS = 120_000
 
 type Answer = Pick<SyncResult, 'messages' | 'missed'>
 
@@ -54,6 +55,17 @@ export function nextMissing(
 /** The ids of what is to be asked for again by that time. */
 export function dueMissing(missing: readonly MissingMail[] = [], time: number): string[] {
   return missing.filter(({ askAt = Number.POSITIVE_INFINITY }) => askAt < time).map(({ id }) => id)
+}
+
+/**
+ * When to look again for what was asked for in vain since that time. After a while the usual looks are enough, but
+ * at first a server's trouble is often one of seconds.
+ */
+export function earlyRetry(missing: readonly MissingMail[], time: number): number | undefined {
+  const recent = missing.flatMap(({ since, askAt }) =>
+    askAt !== undefined && askAt >= time && time - since < RECENTLY_MS ? [askAt] : []
+  )
+  return recent.length > 0 ? Math.min(...recent) : undefined
 }
 
 export function missingId({ uid, gmailMessageId = String(uid) }: Pick<MailMessage, 'uid' | 'gmailMessageId'>): string {

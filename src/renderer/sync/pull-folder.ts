@@ -7,9 +7,9 @@ import { db } from '../store/database.ts'
 import { nextFlagPage } from '../store/flag-pages.ts'
 import { folderKey, INBOX } from '../store/mail-identity.ts'
 import type { StoredMessage } from '../store/message-row.ts'
-import { dueMissing, missingId } from '../store/missing-mail.ts'
+import { dueMissing, earlyRetry, missingId } from '../store/missing-mail.ts'
 import { slicesOf } from '../store/slices.ts'
-import { isGmailCheckpoint, type SyncState } from '../store/sync-state.ts'
+import { isGmailCheckpoint, type MissingMail, type SyncState } from '../store/sync-state.ts'
 import { unsentReadMarks } from '../store/unsent-read-marks.ts'
 import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
@@ -24,6 +24,7 @@ const INITIAL_SYNC_LIMIT = 50
 const MAX_PASSES_PER_SYNC = 8
 /** Few: a server can take seconds over each, and whatever the user does waits meanwhile. */
 const MISSING_AT_ONCE = 10
+const MIN_RETRY_MS = 30_000
 
 interface Pass {
   readonly fresh: readonly string[]
@@ -56,9 +57,8 @@ async function pull(folder: FolderReference): Promise<string[]> {
 
 /** Asks again for what earlier looks have missed, as long as it comes. New mail is here by then and didn't wait for it. */
 async function pullMissing(folder: FolderReference, lookBeganAt: number): Promise<string[]> {
-  const state = await db.syncStates.get([folder.accountId, folder.folder])
   const fresh: string[] = []
-  for (const missedIds of slicesOf(dueMissing(state?.missing, lookBeganAt), MISSING_AT_ONCE)) {
+  for (const missedIds of slicesOf(dueMissing(await missingIn(folder), lookBeganAt), MISSING_AT_ONCE)) {
     try {
       const pass = await pullOnce(folder, missedIds)
       fresh.push(...pass.fresh)
@@ -70,7 +70,13 @@ async function pullMissing(folder: FolderReference, lookBeganAt: number): Promis
       break
     }
   }
+  const retryAt = earlyRetry(await missingIn(folder), lookBeganAt)
+  if (retryAt !== undefined) refreshIn(Math.max(retryAt - Date.now(), MIN_RETRY_MS))
   return fresh
+}
+
+async function missingIn({ accountId, folder }: FolderReference): Promise<readonly MissingMail[]> {
+  return (await db.syncStates.get([accountId, folder]))?.missing ?? []
 }
 
 async function pullOnce({ accountId, folder }: FolderReference, missedIds: readonly string[] = []): Promise<Pass> {
