@@ -79,6 +79,19 @@ test('mail that the server can’t read for a while comes late, and is told of o
   expect(await db.syncStates.get([account.id, INBOX])).not.toHaveProperty('missing')
 })
 
+test('mail on whose flags the server is silent stays', async () => {
+  for (const subject of ['One', 'Two']) await deliverTo(account, { subject })
+  await syncAll()
+  const { sync } = bridge.mail
+  vi.spyOn(bridge.mail, 'sync').mockImplementation(async (request) => {
+    const { reconciledFlags = { requestedUids: [], updates: [] }, ...result } = await sync(request)
+    const silent = result.flagUpdates.map(({ uid }) => ({ uid }))
+    return { ...result, flagUpdates: silent, reconciledFlags: { ...reconciledFlags, updates: silent } }
+  })
+  await syncAll()
+  expect(await subjects()).toEqual(['One', 'Two'])
+})
+
 test('what another client does shows', async () => {
   await syncAll()
   for (const subject of ['Read', 'Moved', 'Kept']) await deliverTo(account, { subject })
