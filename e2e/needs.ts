@@ -1,15 +1,16 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { dirname, resolve } from 'node:path'
 
-/** A program of the system that some tests can't do without. */
-export type Need = 'chromium' | 'dovecot' | 'openssl' | 'ip'
+/** What some tests can't do without: a program of the system, or Pelliwick itself, built. */
+export type Need = 'chromium' | 'dovecot' | 'openssl' | 'ip' | 'build'
 
 /** How a file shows that it uses one. */
 const SIGNS: readonly (readonly [RegExp, ...Need[]])[] = [
   [/from 'playwright-core'/, 'chromium'],
   [/\binject\('(?:dovecot|pageBackEnd)'\)|(?<!function )\bstartDovecot\(/, 'dovecot', 'openssl'],
   [/\('openssl',/, 'openssl'],
-  [/\bip link set\b/, 'ip']
+  [/\bip link set\b/, 'ip'],
+  [/'host', 'start\.ts'/, 'build']
 ]
 
 const TYPE_IMPORT = /^import type [^']*'[^']*'/gm

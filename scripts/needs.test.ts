@@ -5,7 +5,7 @@ import { needsOf } from '../e2e/needs.ts'
 test.each([
   ['src/shared/**/*.test.ts', []],
   ['src/renderer/kit/**/*.page.test.tsx', ['chromium']],
-  ['host/*.test.ts', ['chromium', 'openssl']],
+  ['host/*.test.ts', ['build', 'chromium', 'openssl']],
   ['src/main/mail/imap/*.test.ts', ['dovecot', 'openssl']],
   ['src/renderer/sync/*.page.test.ts', ['chromium', 'dovecot', 'openssl']]
 ])('%s needs %j', (pattern, needs) => {

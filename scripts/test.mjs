@@ -24,7 +24,10 @@ if (process.argv.includes('--electron')) {
 
 const listed = execFileSync(node, ['scripts/list-needs.ts', ...filters], { cwd: root, encoding: 'utf8' })
 const needs = JSON.parse(listed.trim().split('\n').at(-1))
-await requirePrograms(needs, { fonts: needs.includes('chromium') })
+await requirePrograms(
+  needs.filter((need) => need !== 'build'),
+  { fonts: needs.includes('chromium') }
+)
 
 const report = join(root, 'node_modules/.cache/test-report.json')
 const tools = {
@@ -46,7 +49,7 @@ function run(name, tool, args) {
 }
 
 const checks = needs.includes('openssl') ? [run('certificates', 'e2e/servers/create-certificates.ts', [])] : []
-checks.push(run('build', 'scripts/build.ts', []))
+if (needs.includes('build')) checks.push(run('build', 'scripts/build.ts', []))
 if (filters.length === 0) {
   checks.push(...WORLDS.map((world) => run(`types of ${world}`, 'tsc', ['-p', world])))
   checks.push(run('lint', 'biome', ['ci', '--colors=off', '--error-on-warnings', '.']))

@@ -45,6 +45,13 @@ export interface DigestResult {
   readonly todos: readonly SuggestedTodo[]
 }
 
+export type DigestAnswer =
+  | DigestResult
+  /** No use in asking about this mail again soon. */
+  | { readonly failed: string }
+  /** The AI gets too many requests. What the user asks for may go out before then. */
+  | { readonly waitUntil: number }
+
 export interface DiscoverLabelsRequest {
   readonly mails: readonly {
     readonly id: string
@@ -158,7 +165,7 @@ export type AssistantEvent =
   | { readonly requestId: string; readonly type: 'error'; readonly message: string }
 
 export interface AiRequests {
-  'ai:digest': (request: DigestRequest) => DigestResult
+  'ai:digest': (request: DigestRequest) => DigestAnswer
   'ai:discover-labels': (request: DiscoverLabelsRequest) => DiscoverLabelsResult
   'ai:translate': (request: TranslateRequest) => TextAnswer
   'ai:edit-text': (request: EditTextRequest) => TextAnswer

@@ -1,3 +1,4 @@
+import './supply-scheduling.ts'
 import { createRoot } from 'react-dom/client'
 import { App } from './app/app.tsx'
 import { loadPrefs, showPrefsFirst } from './store/preferences.ts'

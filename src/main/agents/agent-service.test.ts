@@ -54,8 +54,11 @@ test('a port that agents know is left only when the user says so', async () => {
     portInUse: true,
     message: expect.stringContaining(`Another program is using port ${port},`)
   })
-  expect((await service.changePort()).status.phase).toBe('running')
+  const before = service.getState()
+  const after = await service.changePort()
+  expect(after.status.phase).toBe('running')
   expect(settings.port).not.toBe(port)
+  expect(after.tokenHint, 'the program on the old port may hold that token').not.toBe(before.tokenHint)
 })
 
 test.each([
@@ -93,10 +96,10 @@ test('on and off in one breath ends off, and on again keeps the token', async ()
   expect((await service.setEnabled(true)).tokenHint).toBe(on.tokenHint)
 })
 
-test('the five latest agents are known, each once', async () => {
+test('the five latest agents are known, each once, and none by the name under which its bridge tries the line', async () => {
   const { service, ask } = setUp()
   await service.setEnabled(true)
-  for (const name of 'abcdefc') await ask('initialize', { clientInfo: { name } })
+  for (const name of [...'abcdefc', 'mcp-remote-fallback-test']) await ask('initialize', { clientInfo: { name } })
   expect(service.getState().clients.map(({ name }) => name)).toEqual([...'cfedb'])
 })
 

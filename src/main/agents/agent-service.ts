@@ -28,6 +28,8 @@ const MAX_LABEL_CHARS = 200
 const MAX_LOOKUPS_AT_ONCE = 4
 const FIRST_USER_PORT = 1024
 const LAST_PORT = 65535
+/** By this name the bridge of Claude Desktop first tries the line; then it connects as who it is. */
+const LINE_TEST = 'mcp-remote-fallback-test'
 /** The system chooses a free one. */
 const ANY_PORT = 0
 
@@ -120,9 +122,12 @@ export class AgentService {
     })
   }
 
+  /** With a new token: whoever sits on the old port has been handed the old one by the first agent to start. */
   changePort(): Promise<AgentState> {
     return this.serialized(async () => {
-      if (this.isEnabled()) await this.listen(ANY_PORT)
+      if (!this.isEnabled()) return
+      this.saveToken(newToken())
+      await this.listen(ANY_PORT)
     })
   }
 
@@ -185,6 +190,7 @@ export class AgentService {
   }
 
   private connected(client: McpClient): void {
+    if (client.name === LINE_TEST) return
     const others = this.clients.filter(({ name }) => name !== client.name)
     this.clients = [{ ...client, at: this.with.now() }, ...others].slice(0, MAX_AGENT_CLIENTS)
     this.emit()

@@ -85,13 +85,14 @@ export class McpHttpServer {
     if (port === null || !isLoopbackHost(headers.host, port) || !isAllowedOrigin(headers.origin)) {
       return { status: 403, body: { error: 'Only agents on this computer can connect to Pelliwick.' } }
     }
-    if (url.split('?', 1)[0] !== AGENT_MCP_PATH) {
-      return { status: 404, body: { error: `Not found. Pelliwick serves MCP at ${AGENT_MCP_PATH}.` } }
-    }
+    const isElsewhere = url.split('?', 1)[0] !== AGENT_MCP_PATH
     if (!hasToken(headers.authorization, this.options.token())) {
-      const error = 'The token is missing or wrong. Copy the setup again from Pelliwick → Settings → MCP.'
-      return { status: 401, body: { error }, headers: { 'WWW-Authenticate': 'Bearer realm="Pelliwick"' } }
+      const body = { error: 'The token is missing or wrong. Copy the setup again from Pelliwick → Settings → MCP.' }
+      // Some clients then look for a sign-in page, and show its 404 to their user as the cause.
+      if (isElsewhere) return { status: 404, body }
+      return { status: 401, body, headers: { 'WWW-Authenticate': 'Bearer realm="Pelliwick"' } }
     }
+    if (isElsewhere) return { status: 404, body: { error: `Not found. Pelliwick serves MCP at ${AGENT_MCP_PATH}.` } }
     if (method !== 'POST') {
       const error = 'Pelliwick answers MCP requests sent with POST; it has no event stream.'
       return { status: 405, body: { error }, headers: { Allow: 'POST' } }

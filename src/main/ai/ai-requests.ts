@@ -5,12 +5,11 @@ import { ACCOUNT_PAYLOADS } from './account/account-payloads.ts'
 import type { AiService } from './ai-service.ts'
 import { eventsTo, register } from './register-request.ts'
 import { assist } from './tasks/assistant.ts'
-import { digestMail } from './tasks/digest.ts'
+import { digest } from './tasks/digest.ts'
 import { discoverLabels } from './tasks/discover-labels.ts'
 import { writeDraft } from './tasks/draft.ts'
 import { editText, WRITING_SIGN_IN_MESSAGE } from './tasks/edit-text.ts'
 import { EXPLAIN_SIGN_IN_MESSAGE, explainText } from './tasks/explain.ts'
-import { heuristicDigest } from './tasks/offline-digest.ts'
 import { draftReply } from './tasks/reply.ts'
 import { TASK_PAYLOADS } from './tasks/task-payloads.ts'
 import { TRANSLATE_SIGN_IN_MESSAGE, translateText } from './tasks/translate.ts'
@@ -20,13 +19,7 @@ export function registerAiIpc(ipc: TrustedIpc, ai: AiService): void {
   register(ipc, IPC.aiSetOwnKey, ACCOUNT_PAYLOADS.setOwnKey, ([input]) => ai.setOwnKey(input))
   register(ipc, IPC.aiRemoveOwnKey, NO_ARGUMENTS, () => ai.removeOwnKey())
 
-  register(ipc, IPC.aiDigest, TASK_PAYLOADS.digest, ([request]) =>
-    ai.inBackground(
-      request,
-      (client) => digestMail(client, request),
-      () => heuristicDigest(request)
-    )
-  )
+  register(ipc, IPC.aiDigest, TASK_PAYLOADS.digest, ([request]) => digest(ai, request))
   register(ipc, IPC.aiDiscoverLabels, TASK_PAYLOADS.discoverLabels, ([request]) =>
     ai.askedByUser('Sign in to Pelliwick AI to organize your mailbox.', (client) => discoverLabels(client, request))
   )

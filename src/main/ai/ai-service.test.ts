@@ -32,7 +32,7 @@ const start = () =>
   })
 const enter = () => signIn(ai, { email: ' Mara@Mail.test ', password: SERVICE_PASSWORD })
 const ask = (userRequested = false) =>
-  ai.inBackground(
+  ai.inBackground<unknown>(
     { userRequested },
     async (client) => (await client.complete({ messages: [], max_tokens: 1 }, { timeoutMs: 20_000 })).content,
     (reason) => reason
@@ -116,6 +116,33 @@ test('a used-up quota is told at once and rests the background, until the user s
   await expect(ask()).rejects.toMatchObject({ kind: 'quota' })
   service.model.answer = () => 'again'
   expect([await ask(), await ask(true), await ask()]).toEqual(['paused', 'again', 'again'])
+})
+
+test('too many requests: the background waits as long as it is told, longer each time; the user never waits', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: 0 })
+  await ai.setOwnKey(provider.key)
+  const refuse = (headers = {}) => {
+    provider.model.answer = () => Response.json({ error: 'Slow down.' }, { status: 429, headers })
+  }
+  refuse({ 'Retry-After': '20' })
+  expect(await Promise.all([ask(), ask()])).toEqual([{ waitUntil: 20_000 }, { waitUntil: 20_000 }])
+  await expect(ask(true)).rejects.toMatchObject({ kind: 'rate' })
+  const asked = provider.model.calls.length
+  expect(await ask()).toEqual({ waitUntil: 20_000 })
+  expect(provider.model.calls).toHaveLength(asked)
+
+  vi.setSystemTime(20_000)
+  refuse()
+  expect(await ask()).toEqual({ waitUntil: 140_000 })
+  provider.model.answer = () => 'again'
+  expect(await ask(true)).toBe('again')
+  vi.setSystemTime(140_000)
+  expect(await ask()).toBe('again')
+  refuse()
+  expect(await ask()).toEqual({ waitUntil: 200_000 })
+  provider.model.answer = () => 'another'
+  await ai.setOwnKey({ ...provider.key, model: 'large' })
+  expect(await ask()).toBe('another')
 })
 
 test('a refused session ends, a refused key only rests', async () => {

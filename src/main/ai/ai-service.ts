@@ -25,6 +25,9 @@ export interface AiServiceOptions {
 /** A task with its request, waiting for a model. */
 type Work<Answer> = (client: ChatClient) => Promise<Answer>
 
+/** Why what the program does by itself doesn't go out now. The time is given where only requests are too many. */
+type Hindrance = 'no-route' | 'paused' | { readonly waitUntil: number }
+
 /**
  * Knows who answers, the user's own key or else the service's session, and when AI rests. Either may change
  * during any wait, so what an answer means for them is decided only when it has come.
@@ -61,11 +64,19 @@ export class AiService {
   async inBackground<Answer>(
     { userRequested = false }: { readonly userRequested?: boolean },
     work: Work<Answer>,
-    instead: (reason: 'no-route' | 'paused') => Answer
+    instead: (reason: Hindrance) => Answer
   ): Promise<Answer> {
     const route = this.route()
     if (!route) return instead('no-route')
-    return route.paused && !userRequested ? instead('paused') : this.run(route, work, userRequested)
+    if (userRequested) return this.run(route, work, true)
+    if (route.paused) return instead('paused')
+    if (route.waitUntil !== null) return instead({ waitUntil: route.waitUntil })
+    try {
+      return await this.run(route, work, false)
+    } catch (error) {
+      if (isServiceError(error, 'rate') && route.waitUntil !== null) return instead({ waitUntil: route.waitUntil })
+      throw error
+    }
   }
 
   cancelAllRuns(): void {
@@ -168,6 +179,7 @@ export class AiService {
   private async run<Answer>(route: Route, work: Work<Answer>, endsPause: boolean): Promise<Answer> {
     try {
       const answer = await work(route.client)
+      route.noteAnswer()
       if (endsPause) route.resume()
       return answer
     } catch (error) {
@@ -177,7 +189,9 @@ export class AiService {
   }
 
   private noteFailure(error: unknown, route: Route): void {
-    if (typeof route.owner !== 'string') {
+    if (isServiceError(error, 'rate')) {
+      route.slowDown(error.retryAfterMs)
+    } else if (typeof route.owner !== 'string') {
       if (isServiceError(error, 'auth', 'quota')) route.pause()
     } else if (endsSession(error)) {
       this.endSession(route.owner)

@@ -36,6 +36,9 @@ export type AiErrorKind =
 
 const RETRYABLE: readonly AiErrorKind[] = ['busy', 'server', 'network']
 
+/** What goes wrong with one mail alone: the next may fare better, but this one wouldn't. */
+export const ABOUT_THE_MAIL: readonly AiErrorKind[] = ['filter', 'truncated', 'bad-response', 'declined', 'input']
+
 export class AiUserError extends UserFacingError {
   constructor(message: string) {
     super(message)
@@ -51,6 +54,8 @@ export interface ErrorDetails {
   readonly detail?: string | undefined
   /** The field of the request that a provider refused. */
   readonly param?: string | undefined
+  /** How long the other side wants to be left alone. */
+  readonly retryAfterMs?: number | undefined
 }
 
 /** Never has a `cause`: the console would print it, and that of a failed request may quote a key or a token. */
@@ -60,8 +65,9 @@ export class ServiceError extends AiUserError implements ErrorDetails {
   readonly status: number | undefined
   readonly detail: string | undefined
   readonly param: string | undefined
+  readonly retryAfterMs: number | undefined
 
-  constructor(kind: AiErrorKind, message: string, { code, status, detail, param }: ErrorDetails = {}) {
+  constructor(kind: AiErrorKind, message: string, { code, status, detail, param, retryAfterMs }: ErrorDetails = {}) {
     super(message)
     this.name = 'ServiceError'
     this.kind = kind
@@ -69,11 +75,12 @@ export class ServiceError extends AiUserError implements ErrorDetails {
     this.status = status
     this.detail = detail
     this.param = param
+    this.retryAfterMs = retryAfterMs
   }
 }
 
 /** Whether it is a service error of one of these kinds. */
-export function isServiceError(error: unknown, ...kinds: readonly AiErrorKind[]): boolean {
+export function isServiceError(error: unknown, ...kinds: readonly AiErrorKind[]): error is ServiceError {
   return error instanceof ServiceError && kinds.includes(error.kind)
 }
 

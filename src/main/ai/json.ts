@@ -8,33 +8,56 @@ export interface ErrorFields {
   readonly code?: string
   readonly message?: string
   readonly param?: string
+  readonly retryAfterMs?: number
+  /** Where a redirect leads that isn't followed. */
+  readonly movedTo?: string
 }
 
 export function isJsonObject(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
-/** Only an object counts. */
-export function parseJson(text: string): JsonObject | undefined {
+/** Nothing for what isn't JSON. */
+export function parseJsonValue(text: string): unknown {
   try {
-    const value: unknown = JSON.parse(text)
-    return isJsonObject(value) ? value : undefined
+    return JSON.parse(text)
   } catch {
     return undefined
   }
 }
 
-/** The object in a model's answer, whatever fences and prose stand around it. */
-export function extractJsonObject(text: string): JsonObject | undefined {
-  const bare = text.replace(/```(?:json)?/gi, '')
-  const start = bare.indexOf('{')
-  return start === -1 ? undefined : parseJson(bare.slice(start, bare.lastIndexOf('}') + 1))
+/** Only an object counts. */
+export function parseJson(text: string): JsonObject | undefined {
+  const value = parseJsonValue(text)
+  return isJsonObject(value) ? value : undefined
 }
 
-/** Reads an answer's "error". Servers quote what they refuse, so the request's key or token is taken out here. */
-export function errorFieldsIn(json: JsonObject | undefined, status: number, secret?: string): ErrorFields | undefined {
-  if (!isJsonObject(json?.error)) return undefined
-  const { code, message, param } = json.error
+/** The object that begins at the first brace of a model's answer, whatever stands around it. */
+export function extractJsonObject(text: string): JsonObject | undefined {
+  const start = text.indexOf('{')
+  return start === -1 ? undefined : parseJson(text.slice(start, objectEnd(text, start)))
+}
+
+function objectEnd(text: string, start: number): number {
+  let depth = 0
+  let quoted = false
+  for (let index = start; index < text.length; index++) {
+    const character = text[index]
+    if (character === '"') quoted = !quoted
+    else if (quoted) index += character === '\\' ? 1 : 0
+    else if (character === '{') depth++
+    else if (character === '}' && --depth === 0) return index + 1
+  }
+  return text.length
+}
+
+/** Reads an answer's "error". */
+export function errorFieldsIn(json: unknown, status: number, secret?: string): ErrorFields | undefined {
+  return isJsonObject(json) && isJsonObject(json.error) ? errorFields(json.error, status, secret) : undefined
+}
+
+/** Servers quote what they refuse, so the request's key or token is taken out here. */
+export function errorFields({ code, message, param }: JsonObject, status: number, secret?: string): ErrorFields {
   return {
     status,
     ...((typeof code === 'string' || typeof code === 'number') && code !== '' && { code: String(code) }),

@@ -1,4 +1,5 @@
 import { lookup } from '../../shared/lookup.ts'
+import { isQuotaMessage } from '../../shared/quota-message.ts'
 import { type AiErrorKind, ServiceError } from './errors.ts'
 import type { ErrorFields } from './json.ts'
 
@@ -74,7 +75,6 @@ export const SERVICE_MESSAGES = {
   'google-mismatch': 'This Pelliwick AI account uses a different Google account. Continue with that one.',
   google: "Google sign-in couldn't be confirmed. Please try again.",
   'google-unavailable': "Signing in with Google isn't available on this Pelliwick service.",
-  // The page knows a used-up quota by these words.
   quota: 'You have used this month’s Pelliwick AI quota. It resets at the start of next month.',
   rate: 'Pelliwick AI is getting too many requests. Try again shortly.',
   busy: 'The AI model is busy right now. Try again shortly.',
@@ -92,10 +92,10 @@ const SERVICE_WORDED: readonly AiErrorKind[] = ['quota', 'input', 'billing', 'pr
 const MAX_SERVICE_MESSAGE_CHARS = 300
 
 /** The error for a refusal of the service. */
-export function serviceApiError({ status, code, message }: ErrorFields): ServiceError {
+export function serviceApiError({ status, code, message, retryAfterMs }: ErrorFields): ServiceError {
   const kind = kindFor(status, code)
   const sentence = serviceWording(kind, message) ?? messageFor(kind, status, code)
-  return new ServiceError(kind, sentence, { code, status, detail: message })
+  return new ServiceError(kind, sentence, { code, status, detail: message, retryAfterMs })
 }
 
 export function serviceNetworkError(detail: string): ServiceError {
@@ -117,10 +117,6 @@ export function serviceFilterError(): ServiceError {
   return new ServiceError('filter', SERVICE_MESSAGES.filter)
 }
 
-export function serviceTruncatedError(): ServiceError {
-  return new ServiceError('truncated', 'The AI cut the digest short. Please try again.')
-}
-
 function kindFor(status: number, code = ''): AiErrorKind {
   return lookup(CODE_KINDS, code) ?? STATUS_KINDS[status] ?? (status >= 500 ? 'server' : 'other')
 }
@@ -136,7 +132,7 @@ function messageFor(kind: AiErrorKind, status: number, code: string | undefined)
 
 function serviceWording(kind: AiErrorKind, message = ''): string | undefined {
   const said = message.trim()
-  // The user is never told about the quota in tokens.
-  if (kind === 'quota' && /\btokens?\b/i.test(said)) return undefined
+  // The page must know it for a used-up quota, and the user is never told about that in tokens.
+  if (kind === 'quota' && (!isQuotaMessage(said) || /\btokens?\b/i.test(said))) return undefined
   return SERVICE_WORDED.includes(kind) && said !== '' && said.length <= MAX_SERVICE_MESSAGE_CHARS ? said : undefined
 }

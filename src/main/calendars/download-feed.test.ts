@@ -61,6 +61,11 @@ test('a server that hangs, before its answer or in the middle of it, runs out of
   }
 })
 
+test('a feed whose end is missing is no whole one, though the answer ended well', async () => {
+  const broken = `${named('Club')}\nBEGIN:VCALENDAR\nBEGIN:VEVENT\nDTSTART:20250301\nEND:VEVENT\n`
+  await expect(download(broken)).rejects.toThrow('stopped before it finished')
+})
+
 test('the log names no address', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   await expect(

@@ -34,6 +34,9 @@ export async function downloadFeed(url: string, options: DownloadOptions): Promi
   const fromGoogle = isGoogleCalendarHost(new URL(url).hostname)
   const text = (await downloadText(url, fromGoogle, options)).trimStart()
   if (!/^BEGIN:VCALENDAR/i.test(text)) throw new UserFacingError(notCalendarMessage(text, fromGoogle))
+  // Servers that stop in the middle often end the answer as if it were whole.
+  const lastCalendar = text.slice(Math.max(0, text.lastIndexOf('BEGIN:VCALENDAR')))
+  if (!/END:VCALENDAR/i.test(lastCalendar)) throw new UserFacingError(BROKEN_OFF_MESSAGE)
   return inTurns(parseIcsFeedInSteps(text))
 }
 

@@ -52,13 +52,13 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
     useUi.getState().setVisibleIds([...new Set(shown.flatMap(({ mailId }) => mailId ?? []))])
   }, [shown])
 
-  const create = useCallback((dateTime: number) => setDraft({ date: dateTime }), [])
-  const edit = useCallback((todo: Todo) => setDraft({ todo }), [])
-  const add = () => {
+  /** What is new has to show, whatever was filtered or searched for. */
+  const create = useCallback((dateTime?: number) => {
     setChoice(ALL_ACTIVE)
     setSearch('')
-    setDraft({})
-  }
+    setDraft(dateTime === undefined ? {} : { date: dateTime })
+  }, [])
+  const edit = useCallback((todo: Todo) => setDraft({ todo }), [])
 
   return (
     <section
@@ -69,7 +69,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
       <TodoHeader
         list={choice.list}
         onList={(list) => setChoice({ list, filter: 'all' })}
-        onAdd={add}
+        onAdd={() => create()}
         search={search}
         onSearch={setSearch}
         fill={fill}

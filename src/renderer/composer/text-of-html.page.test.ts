@@ -49,3 +49,7 @@ test('quotes nested without end don’t multiply the text', () => {
   const html = '<blockquote>'.repeat(5000) + 'a<br>'.repeat(5000)
   expect(textOfHtml(html).length).toBeLessThan(html.length * 2)
 })
+
+test('markup that never ends is quoted at once', () => {
+  expect(textOfHtml(`Hello${'<blockquote>x'.repeat(150_000)}`)).toMatch(/^Hello\nx\nx/)
+})

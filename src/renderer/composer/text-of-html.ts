@@ -1,3 +1,5 @@
+import { htmlToText } from '../../shared/html-to-text.ts'
+import { parseForeignHtml, parseOwnHtml } from '../kit/parse-html.ts'
 import { TextLines } from './text-lines.ts'
 
 const names = (list: string): ReadonlySet<string> => new Set(list.split(' '))
@@ -20,16 +22,13 @@ interface Context {
  * parsed in an inert document, and what it hides stays out.
  */
 export function textOfHtml(html: string): string {
-  return linesOf(parse(html), false).join('\n')
+  const document = parseForeignHtml(html)
+  return document ? linesOf(document.body, false).join('\n') : htmlToText(html)
 }
 
 /** The same for what the editor wrote, where every space was typed. */
 export function textOfBody(html: string): string {
-  return linesOf(parse(html), true).join('\n')
-}
-
-function parse(html: string): HTMLElement {
-  return new DOMParser().parseFromString(html, 'text/html').body
+  return linesOf(parseOwnHtml(html).body, true).join('\n')
 }
 
 function linesOf(element: HTMLElement, keepsSpaces: boolean): readonly string[] {

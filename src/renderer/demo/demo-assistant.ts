@@ -39,7 +39,8 @@ export function createDemoAssistant(): Pick<Bridge['ai'], 'startAssistant' | 'ca
 
 function demoAssistantReply({ turns, allowTools, userName }: AssistantRequest): string | ToolCall {
   const last = turns.at(-1)
-  if (last?.role === 'tool') return last.name === 'list_todos' ? last.result : describeResults(last.result)
+  if (last?.role === 'tool')
+    return last.name === 'list_todos' ? describeTodos(last.result) : describeResults(last.result)
   const questions = turns.filter((turn) => turn.role === 'user')
   const question = questions.at(-1)?.text ?? ''
   const mail = questions.flatMap(({ mails }) => mails).at(-1)
@@ -79,6 +80,12 @@ function describeResults(result: string): string {
   )
   if (lines.length === 0) return 'I found no matching email. Try other words, or the name of a sender.'
   return ['Here is what I found:', ...lines].join('\n')
+}
+
+/** The lookup's own first line is written for a model. */
+function describeTodos(result: string): string {
+  const [, ...lines] = result.split('\n')
+  return lines.length === 0 ? 'You have no open schedules.' : ['These are your open schedules:', ...lines].join('\n')
 }
 
 function answerAbout({ subject, from, ref, summary, text }: AssistantMail): string {

@@ -5,6 +5,7 @@ import { makeMailId } from '../../shared/mail-ids.ts'
 import type { AttachmentMeta, CalendarInvite, MailMessage } from '../../shared/mail-message.ts'
 import { deriveThreadId } from '../../shared/thread-id.ts'
 import { DEMO_ACCOUNTS, DEMO_COLLEAGUE, DEMO_HOST, DEMO_ORGANIZER, DEMO_USER } from './people.ts'
+import { TRAIL_PICTURE } from './trail-picture.ts'
 
 interface SeedSpec {
   readonly uid: number
@@ -105,7 +106,7 @@ const ORGANIZER_INVITE_HTML = `<p>Hi Mara,</p>
 <p>We start on time, so please plan a few minutes for check-in downstairs.</p>
 <p>Priya Raman<br>Head of Workplace, Halden Works</p>`
 
-const SALE_HTML = `<img src="https://images.fernridge.example/spring-trail.jpg" alt="Hikers on a ridge" width="560">
+const SALE_HTML = `<img src="${TRAIL_PICTURE}" alt="Hikers on a ridge" width="560">
 <p>Spring starts on the trail. Until Sunday, take <strong>30% off</strong> rain shells, trail shoes and packs.</p>
 <p><a href="https://fernridge.example/spring">Shop the spring collection</a></p>
 <p><small><a href="https://fernridge.example/unsubscribe">Unsubscribe</a> · <a href="https://fernridge.example/privacy">Privacy</a></small></p>`

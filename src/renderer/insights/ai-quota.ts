@@ -1,14 +1,12 @@
 import type { AiAccount } from '../../bridge/ai-account.ts'
+import { isQuotaMessage } from '../../shared/quota-message.ts'
 import { useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { useUi } from '../state/ui.ts'
 
-const QUOTA_MESSAGE =
-  /monthly AI allowance|used this month['’]s Pelliwick AI quota|quota\s+(?:(?:is|has been)\s+)?(?:used up|exceeded|reached)/i
-
 /** Whether the failure says that the month's allowance is gone. An own key has limits of its own. */
 export function isPelliwickQuotaError(error: unknown, account: AiAccount | null): boolean {
-  return account?.signedIn === true && !account.ownKey && QUOTA_MESSAGE.test(textOf(error))
+  return account?.signedIn === true && !account.ownKey && isQuotaMessage(textOf(error))
 }
 
 export function openQuotaSubscriptionPrompt(feature?: string, detail?: string): void {

@@ -21,17 +21,19 @@ export function inSteps(
 /** The same for any pieces of work that take a few milliseconds each. */
 export function inTurns<Piece>(pieces: readonly Piece[], step: (piece: Piece) => void, done: () => void): () => void {
   const left = [...pieces]
-  const turn = () => {
-    const end = performance.now() + TURN_MS
-    for (let piece = left.pop(); piece; piece = left.pop()) {
-      step(piece)
-      if (performance.now() > end) {
-        timer = setTimeout(turn)
-        return
-      }
-    }
+  let cancelled = false
+  const run = async () => {
+    do {
+      await scheduler.yield()
+      if (cancelled) return
+      const end = performance.now() + TURN_MS
+      for (let piece = left.pop(); piece !== undefined; piece = performance.now() > end ? undefined : left.pop())
+        step(piece)
+    } while (left.length > 0)
     done()
   }
-  let timer = setTimeout(turn)
-  return () => clearTimeout(timer)
+  void run()
+  return () => {
+    cancelled = true
+  }
 }

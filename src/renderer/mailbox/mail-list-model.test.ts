@@ -1,3 +1,4 @@
+import '../supply-scheduling.ts'
 import { expect, test } from 'vitest'
 import { GroupedRows } from '../store/grouped-rows.ts'
 import type { MessageRow } from '../store/message-row.ts'

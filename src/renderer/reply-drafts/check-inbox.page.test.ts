@@ -15,6 +15,7 @@ import { putMessages } from '../store/messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { makeReply, queueReply } from '../testing/make-reply.ts'
+import { until } from '../testing/until.ts'
 import { checkInboxForReplies, checkInboxNow, checkNewMail } from './check-inbox.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
 
@@ -86,6 +87,16 @@ test('a full queue stops a pass before it asks', async () => {
   await checkInboxNow()
   const full = '50 replies are waiting. Send or discard some, and Pelliwick will write more.'
   expect([toasts(), useReplyDrafts.getState().problem, draftReply.mock.calls]).toEqual([[full], full, []])
+})
+
+test('a pass that the AI has stopped is taken up again without new mail', async () => {
+  await receive(mail(1))
+  draftReply.mockRejectedValueOnce(new Error('Too many requests.'))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await checkNewMail()
+  vi.advanceTimersByTime(2 * 60_000)
+  vi.useRealTimers()
+  await until(async () => (await waiting()).length === 1)
 })
 
 test('mail that is answered while the AI writes gets no draft', async () => {

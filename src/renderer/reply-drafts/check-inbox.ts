@@ -4,11 +4,14 @@ import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { useUi } from '../state/ui.ts'
 import { reportReplyProblem } from './ask-for-reply.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
-import { NOTHING_DONE, type ReplyPassResult, runPass } from './run-pass.ts'
+import { NOTHING_DONE, QUEUE_FULL, type ReplyPassResult, runPass } from './run-pass.ts'
+
+const RETRY_AFTER_MS = 2 * 60_000
 
 /** The run of passes that is under way, or the last one that waits behind it. */
 let latestRun: Promise<ReplyPassResult> | null = null
 let anotherPassWanted = false
+let nextTry: ReturnType<typeof setTimeout> | undefined
 
 /** The user's "Check inbox". */
 export async function checkInboxNow(): Promise<void> {
@@ -24,7 +27,10 @@ export async function checkInboxNow(): Promise<void> {
 /** After a sync. Who has started a run tells of it, however many others join. */
 export async function checkNewMail(): Promise<void> {
   const joins = latestRun !== null
-  const { drafted } = await checkInboxForReplies()
+  const { drafted, problem } = await checkInboxForReplies()
+  clearTimeout(nextTry)
+  // The AI may only have had too many requests, and the next new mail may be long in coming.
+  if (problem !== undefined && problem !== QUEUE_FULL) nextTry = setTimeout(checkNewMail, RETRY_AFTER_MS)
   const { view, pushToast, setView } = useUi.getState()
   if (joins || drafted === 0 || view.kind === 'replies') return
   pushToast({

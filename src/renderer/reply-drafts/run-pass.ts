@@ -26,7 +26,7 @@ const CHECKS_PER_PASS = 10
 const CHECKS_PER_MANUAL_PASS = 25
 const MAX_FAILURES_PER_MAIL = 2
 const MAX_WAITING_REPLY_DRAFTS = 50
-const QUEUE_FULL = `${MAX_WAITING_REPLY_DRAFTS} replies are waiting. Send or discard some, and Pelliwick will write more.`
+export const QUEUE_FULL = `${MAX_WAITING_REPLY_DRAFTS} replies are waiting. Send or discard some, and Pelliwick will write more.`
 
 export interface ReplyPassResult {
   readonly drafted: number

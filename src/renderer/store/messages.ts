@@ -4,6 +4,7 @@ import { deleteKeys } from './delete-keys.ts'
 import { INBOX } from './mail-identity.ts'
 import { joinBody, type MessageBody, type StoredMessage, toBody, toRow } from './message-row.ts'
 import { type KnownMail, knownMail, passOn } from './next-copy.ts'
+import { readKeys } from './read-keys.ts'
 import { referencedMailIds } from './remap-references.ts'
 import { slicesOf } from './slices.ts'
 
@@ -32,9 +33,12 @@ export async function deleteWithInsights(database: PelliwickDB, ids: readonly st
   if (ids.length === 0) return
   const referenced = await referencedMailIds(database)
   const known: KnownMail[] = []
-  for (const slice of slicesOf(ids)) {
-    const rows = (await database.messages.bulkGet(slice)).filter((row) => row !== undefined)
-    known.push(...(await knownMail(database, rows, referenced)))
+  const leaving = new Set(ids)
+  // A whole folder may leave, of which little is known: its rows aren't kept in memory.
+  for (const slice of slicesOf(ids.toSorted())) {
+    const rows = await readKeys(database.messages, slice)
+    const own = rows.filter(({ id }) => leaving.has(id))
+    known.push(...(await knownMail(database, own, referenced)))
   }
   await deleteMessages(database, ids)
   await deleteKeys(database.insights, ids)

@@ -6,6 +6,7 @@ import type { MailMetadata, StoredInsight } from './insight-row.ts'
 import { isSameMail } from './mail-identity.ts'
 import { never } from './merge-options.ts'
 import type { MessageRow } from './message-row.ts'
+import { readKeys } from './read-keys.ts'
 import { type ReplacedRow, referencedMailIds, remapReferences } from './remap-references.ts'
 import { slicesOf } from './slices.ts'
 
@@ -203,8 +204,7 @@ async function insightsOf(
   { insights }: PelliwickDB,
   ids: readonly string[]
 ): Promise<ReadonlyMap<string, StoredInsight>> {
-  const found = ids.length === 0 ? [] : await insights.bulkGet([...ids])
-  return new Map(found.flatMap((insight) => (insight ? [[insight.mailId, insight]] : [])))
+  return new Map((await readKeys(insights, ids)).map((insight) => [insight.mailId, insight]))
 }
 
 async function give(database: PelliwickDB, gifts: readonly Gift[]): Promise<void> {

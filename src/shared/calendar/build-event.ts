@@ -44,9 +44,10 @@ export function* buildEvent(
   const clock: EventClock = { start: start.wall, allDay: start.allDay, ...(zone && { zone }) }
 
   const location = oneLineText(first.get('LOCATION'), MAX_LOCATION_CHARS)
-  const fullDescription = readableText(first.get('DESCRIPTION')?.value ?? '')
-  const description = cutText(fullDescription, MAX_DESCRIPTION_CHARS).trim()
-  const meetingUrl = findMeetingUrl(lines, location, fullDescription)
+  const written = unescapeText(first.get('DESCRIPTION')?.value ?? '')
+  const description = cutText(readableText(written), MAX_DESCRIPTION_CHARS).trim()
+  // In HTML the link stands behind words such as "Click here to join", which is all that remains in readable text.
+  const meetingUrl = findMeetingUrl(lines, location, written.replaceAll('&amp;', '&'))
   const replaces = timeOf(first.get('RECURRENCE-ID'))
   const ruleLine = replaces ? undefined : first.get('RRULE')
   const rule = ruleLine && (yield* parseRule(ruleLine.value, clock, resolveZone, budget))
@@ -77,8 +78,7 @@ function timeOf(line: ContentLine | undefined): TimeValue | undefined {
 }
 
 /** Google writes descriptions in HTML without saying so. */
-function readableText(value: string): string {
-  const text = unescapeText(value)
+function readableText(text: string): string {
   return (HTML_TAG.test(text) ? htmlToText(text) : text).replace(/\n{3,}/g, '\n\n').trim()
 }
 

@@ -32,6 +32,10 @@ test.each([
   [
     [START, `DESCRIPTION:<p>${'x'.repeat(6000)} https://zoom.us/j/1.</p>`],
     { description: 'x'.repeat(5000), meetingUrl: 'https://zoom.us/j/1' }
+  ],
+  [
+    [START, 'DESCRIPTION:<a href="https://teams.microsoft.com/l/1?a=1&amp;b=2">Click here to join</a>'],
+    { description: 'Click here to join', meetingUrl: 'https://teams.microsoft.com/l/1?a=1&b=2' }
   ]
 ])('an event of %j', (lines, expected) => {
   expect(events(event(...lines))).toMatchObject([expected])
@@ -68,10 +72,10 @@ test('the newest copy wins, and moved and cancelled occurrences leave their seri
   ])
 })
 
-const observance = (name: string, from: string, to: string, hour: string, rule?: string) =>
+const observance = (name: string, from: string, to: string, hour: string, rule?: string, year = '1601') =>
   block(
     name,
-    `DTSTART:16010101T${hour}0000`,
+    `DTSTART:${year}0101T${hour}0000`,
     `TZOFFSETFROM:${from}`,
     `TZOFFSETTO:${to}`,
     ...(rule ? [`RRULE:FREQ=YEARLY;${rule}`] : [])
@@ -98,6 +102,17 @@ test.each([
     ],
     '01:00',
     '02:00'
+  ],
+  [
+    'the rules of two eras',
+    [
+      observance('STANDARD', '-0400', '-0500', '02', 'BYDAY=1SU;BYMONTH=11', '2007'),
+      observance('DAYLIGHT', '-0500', '-0400', '02', 'BYDAY=2SU;BYMONTH=3', '2007'),
+      observance('STANDARD', '-0400', '-0500', '02', 'BYDAY=-1SU;BYMONTH=10', '1987'),
+      observance('DAYLIGHT', '-0500', '-0400', '02', 'BYDAY=1SU;BYMONTH=4', '1987')
+    ],
+    '17:00',
+    '16:00'
   ],
   [
     'rules that no zone has',

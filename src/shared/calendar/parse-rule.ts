@@ -9,6 +9,7 @@ import { epochToWall } from './time-zones.ts'
 const MAX_INTERVAL = 1000
 const MAX_COUNT = 100_000
 const MAX_WEEKS = 53
+const MINUTE_MS = 60_000
 
 const FREQUENCIES = ['daily', 'weekly', 'monthly', 'yearly'] as const
 const WEEKDAYS = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA']
@@ -41,7 +42,10 @@ export function readRule(value: string, toWall: (until: TimeValue) => number): R
     return found
   }
   const interval = part('INTERVAL', (text) => wholeNumber(text, 1, Infinity)) ?? 1
-  const count = part('COUNT', (text) => wholeNumber(text, 1, Infinity))
+  // Some write -1 for a series without a count.
+  const count = parts.get('COUNT')?.startsWith('-')
+    ? undefined
+    : part('COUNT', (text) => wholeNumber(text, 1, Infinity))
   const until = part('UNTIL', parseTime)
   const byDay = part('BYDAY', (text) => list(text, weekday))
   const byMonthDay = part('BYMONTHDAY', (text) => numberList(text, -31, 31))
@@ -73,12 +77,19 @@ function readParts(value: string): ReadonlyMap<string, string> {
 }
 
 function untilWall(until: TimeValue, clock: EventClock, resolveZone: ZoneResolver): number {
-  if (clock.allDay) {
-    const wall = until.utc ? epochToWall(until.wall, resolveZone(undefined)) : until.wall
-    return wall - timeOfDay(wall)
-  }
+  if (clock.allDay) return until.utc ? lastDay(until.wall, resolveZone(undefined)) : until.wall - timeOfDay(until.wall)
   if (until.allDay) return until.wall + DAY_MS - 1
   return until.utc ? epochToWall(until.wall, clock.zone) : until.wall
+}
+
+/**
+ * The day of a moment that ends a series of whole days. Exchange writes the midnight of its own zone, and a feed that
+ * names none leaves open which that is: the nearest midnight in UTC is right for all zones but the farthest.
+ */
+function lastDay(until: number, feedZone: string | undefined): number {
+  const wall = epochToWall(until, feedZone)
+  const isElsewhere = feedZone === undefined && timeOfDay(wall) !== 0 && until % MINUTE_MS === 0
+  return isElsewhere ? Math.round(until / DAY_MS) * DAY_MS : wall - timeOfDay(wall)
 }
 
 function list<Item>(text: string, read: (item: string) => Item | undefined): Item[] | undefined {

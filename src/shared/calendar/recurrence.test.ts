@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventStarts, lastStart } from './event-starts.ts'
 import { parseIcsFeed } from './parse-feed.ts'
 
@@ -30,12 +30,24 @@ test.each([
   ['YEARLY;BYMONTH=2;BYMONTHDAY=30;COUNT=2', '20250101'],
   ['YEARLY;COUNT=2', '00500601 00510601'],
   ['DAILY;BYDAY=SA,SU;UNTIL=19700103', '19691227 19691228 19700103'],
+  ['DAILY;COUNT=-1;UNTIL=20250303', '20250301 20250302 20250303'],
   ['DAILY;UNTIL=20240101T000000Z', '20250101']
 ])('FREQ=%s gives %s', (rule, expected) => {
   const series = event(expected.slice(0, 8), `RRULE:FREQ=${rule}`)
   expect(dates(eventStarts(series, wall('0001-01-01T00:00'), wall('2100-01-01T00:00')))).toBe(expected)
   expect(series.rule).not.toHaveProperty('count')
 })
+
+test.each(['America/New_York', 'Europe/Berlin', 'Asia/Tokyo'])(
+  'whole days until a midnight in Berlin end alike in %s',
+  (zone) => {
+    vi.stubEnv('TZ', zone)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const text = 'BEGIN:VEVENT\nDTSTART;VALUE=DATE:20260816\nRRULE:FREQ=DAILY;UNTIL=20260817T220000Z\nEND:VEVENT'
+    const [series] = parseIcsFeed(`BEGIN:VCALENDAR\n${text}`).events
+    expect(series && dates(eventStarts(series, 0, Infinity))).toBe('20260816 20260817 20260818')
+  }
+)
 
 test.each([
   'DAILY;INTERVAL=3',

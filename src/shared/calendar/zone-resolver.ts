@@ -48,16 +48,20 @@ export function fixedOffsetZone({ observances }: ZoneDefinition): string | undef
 
 /** A known zone whose clocks change as the definition says they do this year; else its standard time all year. */
 function changingZone({ observances }: ZoneDefinition, year: number): string | undefined {
-  const changes = observances.flatMap((observance) => changeIn(year, observance) ?? [])
+  const began = ({ properties }: Observance) => parseTime(properties.get('DTSTART') ?? '')?.wall ?? 0
+  /** Of a zone's several eras the last one holds. */
+  const latest = (standard: boolean) =>
+    observances
+      .filter((observance) => observance.standard === standard)
+      .sort((a, b) => began(a) - began(b))
+      .at(-1)
+  const current = [latest(true), latest(false)].filter((observance) => observance !== undefined)
+  const changes = current.flatMap((observance) => changeIn(year, observance) ?? [])
   const matches = (zone: string) => changes.every((change) => hasChange(zone, change))
   const twin = changes.length === 2 ? Object.values(WINDOWS_ZONES).find(matches) : undefined
   if (twin) return twin
-  const began = ({ properties }: Observance) => parseTime(properties.get('DTSTART') ?? '')?.wall ?? 0
-  const latest = observances
-    .filter(({ standard }) => standard)
-    .sort((a, b) => began(a) - began(b))
-    .at(-1)
-  return latest && zoneAtOffset(offsetOf(latest, 'TZOFFSETTO'))
+  const standard = latest(true)
+  return standard && zoneAtOffset(offsetOf(standard, 'TZOFFSETTO'))
 }
 
 function changeIn(year: number, observance: Observance): ClockChange | undefined {

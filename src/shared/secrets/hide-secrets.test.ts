@@ -57,6 +57,7 @@ test('numbers tokens by their place, across texts, and puts back what the answer
   expect(hide('PIN 1234, then ?token=abcdef\0')).toBe('PIN ⟦S1⟧, then ?token=⟦S2⟧')
   expect(hide('pin 9876')).toBe('pin ⟦S3⟧')
   expect(restore('⟦S3⟧ ⟦S1⟧ ⟦S1⟧ ⟦S4⟧ ⟦S0⟧')).toBe('9876 1234 1234 ⟦S4⟧ ⟦S0⟧')
+  expect(restore('[⟦S1⟧] [S1] [[S3]] ⟦ s3 ⟧')).toBe('[1234] 1234 9876 9876')
 })
 
 test.each([...SECRETS.map(([text = '']) => text), `?token=abc-sk-${'a'.repeat(20)}.x`, 'PIN 1234 is not ⟦S1⟧'])(

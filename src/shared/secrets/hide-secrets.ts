@@ -48,9 +48,12 @@ export interface Placeholders {
   /** `known` are secrets that the text alone doesn't give away. */
   hide(text: string, known?: readonly string[]): string
   restore(answer: string): string
+  /** Whether a text has all that was hidden. */
+  areAllIn(text: string): boolean
 }
 
-const TOKEN = /⟦S([1-9]\d{0,3})⟧/g
+/** Also as models miswrite it: in other brackets, or with blanks. */
+const TOKEN = /(?:⟦|【|\[\[?) ?S ?([1-9]\d{0,3}) ?(?:⟧|】|\]\]?)/gi
 const TEMPORARY_MARK = /\0(\d+)\0/g
 const MARK_OR_WORDS = /\0\d+\0|[^\0]+/g
 
@@ -72,7 +75,8 @@ export function placeholders(): Placeholders {
           .replace(TEMPORARY_MARK, (marked) => `⟦S${hidden.push(unmark(marked))}⟧`)
       )
     },
-    restore: (answer) => answer.replace(TOKEN, (token, number) => hidden[Number(number) - 1] ?? token)
+    restore: (answer) => answer.replace(TOKEN, (token, number) => hidden[Number(number) - 1] ?? token),
+    areAllIn: (text) => hidden.every((value) => text.includes(value))
   }
 }
 

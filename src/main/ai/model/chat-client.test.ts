@@ -9,6 +9,8 @@ import { ChatClient } from './chat-client.ts'
 import { SseDecoder } from './event-stream.ts'
 import { createProviderClient } from './provider-client.ts'
 
+const QUOTA_USED_UP = 'You have used this month’s Pelliwick AI quota. It resets at the start of next month.'
+
 const PARAMS: ChatParams = {
   messages: [{ role: 'user', content: prompt`Hi` }],
   max_tokens: 9,
@@ -113,13 +115,9 @@ test.each([
   [429, { code: 'upstream_busy' }, 2, 'The AI model is busy right now. Try again shortly.'],
   [502, { code: 'constructor' }, 2, 'Pelliwick AI is temporarily unavailable. Please try again in a moment.'],
   [403, { message: 'Go away.' }, 1, 'This Pelliwick AI account is disabled.'],
-  [402, { message: ' Your trial is over. ' }, 1, 'Your trial is over.'],
-  [
-    402,
-    { message: '0 Tokens left' },
-    1,
-    'You have used this month’s Pelliwick AI quota. It resets at the start of next month.'
-  ],
+  [402, { message: ' Your quota is used up until May. ' }, 1, 'Your quota is used up until May.'],
+  [402, { message: 'Your trial is over.' }, 1, QUOTA_USED_UP],
+  [402, { message: 'Your quota is used up: 0 Tokens left' }, 1, QUOTA_USED_UP],
   [400, { code: 'bad_request', message: 'x'.repeat(301) }, 1, 'Pelliwick AI could not process this request.'],
   [418, { code: 42 }, 1, 'Pelliwick AI returned an error (42). Please try again.']
 ])('words the service’s %i %j', async (status, error, attempts, message) => {

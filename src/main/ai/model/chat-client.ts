@@ -1,11 +1,14 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { Deadline } from '../../deadline.ts'
+import { parseRetryAfter } from '../../retry-after.ts'
 import type { JsonObject } from '../../storage/json-file.ts'
-import { abortError, isRetryable, logAiError, networkDetail, ServiceError } from '../errors.ts'
-import { errorFieldsIn, isJsonObject, parseJson } from '../json.ts'
+import { abortError, isRetryable, logAiError, networkDetail, ServiceError, scrub } from '../errors.ts'
+import { isJsonObject, parseJsonValue } from '../json.ts'
 import type { ChatParams, ChatWire, Completion } from './chat.ts'
 import { readEvents } from './event-stream.ts'
+import { newAddress, post } from './post.ts'
 import { SERVICE_WIRE } from './service-wire.ts'
+import { ThoughtFilter, withoutThoughts } from './thoughts.ts'
 
 export const FIRST_BYTE_TIMEOUT_MS = 45_000
 const DEFAULT_RETRY_DELAY_MS = 800
@@ -49,6 +52,11 @@ export class ChatClient {
 
   get capsAtQuota(): boolean {
     return this.wire.capsAtQuota
+  }
+
+  /** For an answer that isn't what the task has asked for. */
+  badAnswer(): ServiceError {
+    return this.wire.badAnswer()
   }
 
   complete(params: ChatParams, { timeoutMs, signal }: CompleteOptions): Promise<Completion> {
@@ -110,20 +118,27 @@ export class ChatClient {
     const headers = { Authorization: `Bearer ${this.#token}`, 'Content-Type': 'application/json' }
     let response: Response
     try {
-      response = await fetch(this.url, { method: 'POST', headers, body: JSON.stringify(body), signal })
+      response = await post(this.url, { headers, body: JSON.stringify(body), signal })
     } catch (error) {
       if (signal.aborted) throw error
       return this.networkError(error)
     }
     if (response.ok) return response
     const { status } = response
-    return this.wire.apiError(errorFieldsIn(parseJson(await response.text()), status, this.#token) ?? { status })
+    const said = this.wire.readError(parseJsonValue(await response.text()), status, this.#token)
+    const retryAfterMs = parseRetryAfter(response.headers.get('Retry-After'), Date.now())
+    const target = newAddress(response)
+    return this.wire.apiError({
+      ...(said ?? { status }),
+      ...(retryAfterMs !== undefined && { retryAfterMs }),
+      ...(target && { movedTo: scrub(target.origin + target.pathname, this.#token) })
+    })
   }
 
   private async readWhole(response: Response): Promise<Completion> {
-    const json = parseJson(await response.text())
-    if (!json) throw this.wire.badResponse()
-    return this.readChoice(json, 'message', response.status)
+    const whole = this.readChoice(parseJsonValue(await response.text()), 'message', response.status)
+    if (!whole) throw this.wire.badResponse()
+    return { ...whole, content: withoutThoughts(whole.content) }
   }
 
   private async readStream(
@@ -132,35 +147,52 @@ export class ChatClient {
     signal: AbortSignal
   ): Promise<Completion> {
     let gathered: Completion = { content: '' }
+    let isDone = false
+    const filter = new ThoughtFilter()
     for await (const data of events) {
       // One chunk may hold many events, and the caller may give up at any of them.
       signal.throwIfAborted()
-      if (data === '[DONE]') break
-      const json = parseJson(data)
-      if (!json) {
+      isDone = data === '[DONE]'
+      if (isDone) break
+      const json = parseJsonValue(data)
+      if (json === undefined) {
         logAiError('chat stream', `skipped a malformed event (${data.length} chars)`)
         continue
       }
       const piece = this.readChoice(json, 'delta', 200)
+      if (!piece) continue
       gathered = { ...gathered, ...piece, content: gathered.content + piece.content }
-      if (piece.content !== '') onDelta(piece.content)
+      const visible = filter.push(piece.content)
+      if (visible !== '') onDelta(visible)
     }
-    return gathered
+    const { content, finishReason } = gathered
+    // A line that is closed early may look like the end of the answer.
+    if (finishReason === 'error' || (finishReason === undefined && !isDone))
+      throw this.networkError(new Error('the stream ended before the answer did'))
+    return { ...gathered, content: withoutThoughts(content) }
   }
 
-  private readChoice(json: JsonObject, member: 'message' | 'delta', status: number): Completion {
-    const refusal = errorFieldsIn(json, status, this.#token)
+  /** Nothing where there is no choice, as in an event that only counts tokens. */
+  private readChoice(json: unknown, member: 'message' | 'delta', status: number): Completion | undefined {
+    const refusal = this.wire.readError(json, status, this.#token)
     if (refusal) throw this.wire.apiError(refusal)
-    const choice: unknown = Array.isArray(json.choices) ? json.choices[0] : undefined
-    if (!isJsonObject(choice)) return { content: '' }
+    const choice: unknown = isJsonObject(json) && Array.isArray(json.choices) ? json.choices[0] : undefined
+    if (!isJsonObject(choice)) return undefined
     const { [member]: said, finish_reason: reason } = choice
     return {
-      content: isJsonObject(said) && typeof said.content === 'string' ? said.content : '',
-      ...(typeof reason === 'string' && { finishReason: this.wire.finishReason?.(reason) ?? reason })
+      content: isJsonObject(said) ? textOf(said.content) : '',
+      ...(typeof reason === 'string' && reason !== '' && { finishReason: this.wire.finishReason?.(reason) ?? reason })
     }
   }
 
   private networkError(cause: unknown): ServiceError {
     return this.wire.networkError(networkDetail(cause, this.#token))
   }
+}
+
+/** Some models answer in parts, of which only those of the type "text" are the answer. */
+function textOf(content: unknown): string {
+  if (typeof content === 'string') return content
+  const parts = Array.isArray(content) ? content.filter(isJsonObject) : []
+  return parts.map(({ type, text }) => (type === 'text' && typeof text === 'string' ? text : '')).join('')
 }

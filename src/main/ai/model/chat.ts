@@ -31,10 +31,15 @@ export interface ChatWire {
   readonly capsAtQuota: boolean
   /** Asked anew for every attempt. */
   body(params: ChatParams, stream: boolean): JsonObject
+  /** What the answer says of an error, without the secret; nothing when it is none. */
+  readError(answer: unknown, status: number, secret: string): ErrorFields | undefined
   apiError(fields: ErrorFields): ServiceError
   networkError(detail: string): ServiceError
   timeoutError(): ServiceError
+  /** For an answer that isn't one of a model. */
   badResponse(): ServiceError
+  /** For a model's answer that isn't what the task has asked for. */
+  badAnswer(): ServiceError
   /** True when the refusal has changed what `body` answers, so that another attempt is worthwhile. */
   adapt?(error: ServiceError, sent: JsonObject): boolean
   finishReason?(reason: string): string

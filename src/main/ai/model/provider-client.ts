@@ -1,11 +1,23 @@
+import { lookup } from '../../../shared/lookup.ts'
 import type { OwnKeyConfig } from '../../../shared/own-key.ts'
 import { prompt } from '../prompt-text.ts'
 import { type ChatWire, JSON_ANSWER } from './chat.ts'
 import { ChatClient, type ChatClientOptions } from './chat-client.ts'
 import { adaptDialect, STARTING_DIALECTS, writeBody } from './provider-dialect.ts'
 import { providerErrors } from './provider-errors.ts'
+import { readRefusal } from './provider-refusal.ts'
 
 const KEY_CHECK_TIMEOUT_MS = 45_000
+
+/** What providers say in place of the usual words. */
+const FINISH_REASONS: Readonly<Record<string, string>> = {
+  eos: 'stop',
+  eos_token: 'stop',
+  end_turn: 'stop',
+  max_tokens: 'length',
+  model_length: 'length',
+  content_filter: 'sensitive'
+}
 
 /** A client for the user's own key. It keeps what it learns of the provider's dialect for as long as it lives. */
 export function createProviderClient(key: OwnKeyConfig, options?: Pick<ChatClientOptions, 'retryDelayMs'>): ChatClient {
@@ -27,12 +39,13 @@ function providerWire(key: OwnKeyConfig): ChatWire {
     path: '/chat/completions',
     capsAtQuota: false,
     body: (params, stream) => writeBody(dialect, key.model, params, stream),
+    readError: readRefusal,
     ...providerErrors(key),
     adapt(error, sent) {
       const next = adaptDialect(dialect, error, sent)
       dialect = next ?? dialect
       return next !== null
     },
-    finishReason: (reason) => (reason === 'content_filter' ? 'sensitive' : reason)
+    finishReason: (reason) => lookup(FINISH_REASONS, reason) ?? reason
   }
 }

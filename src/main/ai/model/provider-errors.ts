@@ -13,7 +13,7 @@ type Provider = Omit<OwnKeyConfig, 'apiKey'>
 /** How the failures of a user's own provider are sorted and worded. */
 export function providerErrors(
   key: Provider
-): Pick<ChatWire, 'apiError' | 'networkError' | 'timeoutError' | 'badResponse'> {
+): Pick<ChatWire, 'apiError' | 'networkError' | 'timeoutError' | 'badResponse' | 'badAnswer'> {
   const name = aiProviderName(key)
   const custom = key.provider === 'custom'
   return {
@@ -29,13 +29,19 @@ export function providerErrors(
     timeoutError: () => new ServiceError('timeout', tookTooLong(name)),
     badResponse() {
       const advice = custom ? ` Check the base URL in ${SETTINGS}.` : ''
-      return new ServiceError('bad-response', `${name} sent an answer Pelliwick could not read.${advice}`)
-    }
+      // No 'bad-response': that is held against the mail.
+      return new ServiceError('server', `${name} sent an answer Pelliwick could not read.${advice}`)
+    },
+    badAnswer: () =>
+      new ServiceError('bad-response', `${name} sent an answer Pelliwick could not read. Please try again.`)
   }
 }
 
 function kindOf({ status, code, message = '' }: ErrorFields): AiErrorKind {
-  if (status === 401 || code === 'invalid_api_key') return 'auth'
+  if (status === 401 || code === 'invalid_api_key' || /incorrect api key|api key not valid/i.test(message))
+    return 'auth'
+  // A limit by the minute may be told in the words of an empty balance, but then with a time.
+  if (status === 429 && /retry in \d/i.test(message)) return 'rate'
   // Before the rate limit: several providers answer an empty balance with 429.
   if (status === 402 || code === 'insufficient_quota') return 'quota'
   if (/insufficient (?:balance|quota|credit)|exceeded your current quota/i.test(message)) return 'quota'
@@ -47,8 +53,11 @@ function kindOf({ status, code, message = '' }: ErrorFields): AiErrorKind {
   return status >= 500 ? 'server' : 'other'
 }
 
-function sentenceFor(kind: AiErrorKind, { status, code, message = '' }: ErrorFields, key: Provider): string {
+function sentenceFor(kind: AiErrorKind, fields: ErrorFields, key: Provider): string {
+  const { status, code, message = '', movedTo } = fields
   const name = aiProviderName(key)
+  if (movedTo)
+    return `${name} has moved to ${shortenText(movedTo, MAX_PROVIDER_MESSAGE_CHARS)}. Check the base URL in ${SETTINGS}.`
   const said = shortenText(squashWhitespace(message), MAX_PROVIDER_MESSAGE_CHARS)
   switch (kind) {
     case 'auth':
@@ -68,7 +77,8 @@ function sentenceFor(kind: AiErrorKind, { status, code, message = '' }: ErrorFie
     case 'server':
       return `${name} is having trouble right now. Please try again in a moment.`
   }
-  if (status !== 404)
+  // Some answer an address that they don't know with 200 and these words.
+  if (status !== 404 && !/unexpected endpoint/i.test(said))
     return said ? `${name} refused the request: ${said}` : `${name} returned an error (HTTP ${status}).`
   return code === 'model_not_found' || /model/i.test(said) || key.provider === 'openai'
     ? `${name} has no model named “${key.model}” for this key. Check the model in ${SETTINGS}.`

@@ -1,3 +1,4 @@
+import { errorFieldsIn } from '../json.ts'
 import { serviceApiError, serviceBadResponse, serviceNetworkError, serviceTimeoutError } from '../service-errors.ts'
 import type { ChatWire } from './chat.ts'
 
@@ -6,8 +7,10 @@ export const SERVICE_WIRE: ChatWire = {
   path: '/v1/chat/completions',
   capsAtQuota: true,
   body: (params, stream) => ({ ...params, stream }),
+  readError: errorFieldsIn,
   apiError: serviceApiError,
   networkError: serviceNetworkError,
   timeoutError: serviceTimeoutError,
-  badResponse: serviceBadResponse
+  badResponse: serviceBadResponse,
+  badAnswer: serviceBadResponse
 }

@@ -12,9 +12,9 @@ import type { SuggestedTodo, SummaryLink } from '../../../shared/insight.ts'
 import { lookup } from '../../../shared/lookup.ts'
 import { cutText, shortenText, squashWhitespace } from '../../../shared/text.ts'
 import { linkHost } from '../../../shared/web-links.ts'
-import { AiUserError } from '../errors.ts'
-import { extractJsonObject, isJsonObject } from '../json.ts'
-import { serviceBadResponse } from '../service-errors.ts'
+import type { JsonObject } from '../../storage/json-file.ts'
+import { ServiceError } from '../errors.ts'
+import { isJsonObject } from '../json.ts'
 import { parseDueDate } from '../text/due-date.ts'
 import { guessLanguage } from '../text/language.ts'
 import { redactLinks } from '../text/redact-links.ts'
@@ -41,30 +41,27 @@ interface LinkPick {
   readonly label: string
 }
 
-/** The contract, with the slips that models make forgiven. */
+const text = z.string().catch('')
+const list = z.array(z.unknown()).catch([])
+const todoSchema = z.object({ title: text, priority: text, due: text })
+
+/** The contract. Only without a summary is an answer worth nothing; every other slip of the model is forgiven. */
 const answerSchema = z.object({
   summary: z.union([z.string().transform((line) => [line]), z.array(z.string()).min(1)]),
-  language: z.string(),
-  isSpam: z.union([z.boolean(), z.enum(['true', 'false']).transform((word) => word === 'true')]).default(false),
-  category: z.string(),
-  labels: z.array(z.string()).default([]),
-  links: z
-    .array(z.unknown())
-    .catch([])
-    .transform((picks) => picks.flatMap(readPick)),
-  todos: z
-    .array(
-      z.object({ title: z.string(), priority: z.string().default('medium'), due: z.string().nullable().default(null) })
-    )
-    .default([])
+  language: text,
+  isSpam: z.union([z.boolean(), z.enum(['true', 'false']).transform((word) => word === 'true')]).catch(false),
+  category: text,
+  labels: list.transform((ids) => ids.filter((id) => typeof id === 'string')),
+  links: list.transform((picks) => picks.flatMap(readPick)),
+  todos: list.transform((todos) => todos.flatMap((todo) => todoSchema.safeParse(todo).data ?? []))
 })
 
 type Answer = z.infer<typeof answerSchema>
 
 /** Nothing that the model names is taken on trust: labels are the user's, links the mail's own. */
-export function readDigestAnswer(content: string, request: DigestRequest, mail: DigestMail): DigestResult {
-  const answer = answerSchema.safeParse(extractJsonObject(content)).data
-  if (!answer) throw serviceBadResponse()
+export function readDigestAnswer(json: JsonObject, request: DigestRequest, mail: DigestMail): DigestResult | undefined {
+  const answer = answerSchema.safeParse(json).data
+  if (!answer) return undefined
   const { isSpam } = answer
   const known = new Set(request.labels.map(({ id }) => id))
   const labels = [...new Set(answer.labels.map((id) => id.trim()))].filter((id) => known.has(id))
@@ -99,7 +96,7 @@ function readPick(pick: unknown): readonly LinkPick[] {
 
 function summaryLines(summary: readonly string[]): readonly string[] {
   const lines = summary.map((line) => line.trim()).filter((line) => line !== '')
-  if (lines.length === 0) throw new AiUserError('The AI returned an empty summary. Please try again.')
+  if (lines.length === 0) throw new ServiceError('bad-response', 'The AI returned an empty summary. Please try again.')
   return lines.slice(0, MAX_SUMMARY_BULLETS).map((line) => shortenText(line, MAX_BULLET_CHARS))
 }
 

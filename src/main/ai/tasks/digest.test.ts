@@ -94,6 +94,15 @@ describe('the AI’s digest', () => {
     })
   })
 
+  test.each([
+    { todos: null, labels: null, links: null, isSpam: null, category: null, language: undefined },
+    { todos: [{ title: 'Pay', priority: null, due: 5 }, { priority: 'low' }], labels: [1, 'a'] }
+  ])('needs nothing but the summary: %j', async (fields) => {
+    const { insight, todos } = await digest(`${digestAnswer(fields)}\nI hope that {this} helps!`)
+    expect(insight).toMatchObject({ summary: ['A summary.'], language: 'en', labels: fields.labels ? ['a'] : [] })
+    expect(todos).toEqual(fields.todos ? [{ title: 'Pay', priority: 'medium', dueAt: null }] : [])
+  })
+
   test('spam asks for nothing, and a code is a code whatever the model says', async () => {
     const spam = await digest(digestAnswer({ isSpam: true, labels: ['a'], links: [1], todos: [{ title: 'Pay' }] }))
     expect(spam).toMatchObject({ insight: { labels: [], links: [] }, todos: [] })
@@ -105,8 +114,8 @@ describe('the AI’s digest', () => {
   })
 
   test.each([
-    ['no object', 'could not read'],
-    [digestAnswer({ todos: [{ priority: 'low' }] }), 'could not read'],
+    ['no object', /^127\.0\.0\.1:\d+ sent an answer Pelliwick could not read\. Please try again\.$/],
+    [digestAnswer({ summary: null }), 'could not read'],
     [digestAnswer({ summary: [' '] }), 'The AI returned an empty summary.'],
     [completion(digestAnswer(), 'length'), 'The AI cut the digest short.'],
     [completion('', 'content_filter'), 'content filter blocked this email.']

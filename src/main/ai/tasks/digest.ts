@@ -1,37 +1,37 @@
-import type { DigestRequest, DigestResult } from '../../../bridge/ai.ts'
-import { logAiError } from '../errors.ts'
-import { JSON_ANSWER } from '../model/chat.ts'
+import type { DigestAnswer, DigestRequest, DigestResult } from '../../../bridge/ai.ts'
+import type { AiService } from '../ai-service.ts'
+import { ABOUT_THE_MAIL, friendlyMessage, isServiceError } from '../errors.ts'
 import type { ChatClient } from '../model/chat-client.ts'
-import { serviceFilterError, serviceTruncatedError } from '../service-errors.ts'
 import { compilePatterns } from '../text/compile-patterns.ts'
 import { readDigestAnswer } from './digest-answer.ts'
 import { readDigestMail } from './digest-mail.ts'
 import { digestMessages } from './digest-prompt.ts'
+import { askForJson, type JsonTask } from './json-answer.ts'
+import { heuristicDigest } from './offline-digest.ts'
 
-const DIGEST_MAX_TOKENS = 4000
-const DIGEST_TEMPERATURE = 0.1
-const DIGEST_TIMEOUT_MS = 60_000
+const DIGEST: JsonTask = {
+  name: 'digest',
+  temperature: 0.1,
+  cutShort: 'The AI cut the digest short. Please try again.'
+}
+
+/** The AI's digest, or the offline one while no AI can run. */
+export async function digest(ai: AiService, request: DigestRequest): Promise<DigestAnswer> {
+  try {
+    return await ai.inBackground<DigestAnswer>(
+      request,
+      (client) => digestMail(client, request),
+      (reason) => (typeof reason === 'object' ? reason : heuristicDigest(request))
+    )
+  } catch (error) {
+    if (!isServiceError(error, ...ABOUT_THE_MAIL)) throw error
+    return { failed: friendlyMessage(error) }
+  }
+}
 
 /** A mail's summary, category, labels, links and to-do, as a model sees them. */
 export async function digestMail(client: ChatClient, request: DigestRequest): Promise<DigestResult> {
   const mail = readDigestMail(request.mail)
   await compilePatterns()
-  const { content, finishReason } = await client.complete(
-    {
-      messages: digestMessages(request, mail),
-      max_tokens: DIGEST_MAX_TOKENS,
-      temperature: DIGEST_TEMPERATURE,
-      response_format: JSON_ANSWER
-    },
-    { timeoutMs: DIGEST_TIMEOUT_MS }
-  )
-  if (finishReason === 'sensitive') throw serviceFilterError()
-  if (finishReason === 'length') throw serviceTruncatedError()
-  try {
-    return readDigestAnswer(content, request, mail)
-  } catch (error) {
-    // Never the content: it is about the user's mail.
-    logAiError('digest unreadable', `${content.length} chars, finish_reason=${finishReason}`)
-    throw error
-  }
+  return askForJson(client, DIGEST, digestMessages(request, mail), (json) => readDigestAnswer(json, request, mail))
 }

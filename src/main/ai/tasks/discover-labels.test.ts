@@ -64,7 +64,7 @@ test.each([
   ['a blank name', [label(' ', 1, 2)], 'could not read'],
   ['a mail number 0', [label('Travel', 0, 1)], 'could not read'],
   ['prose', completion('Here you are.'), 'could not read'],
-  ['an answer that was cut', completion('{"labels":[]}', 'length'), 'cut the digest short']
+  ['an answer that was cut', completion('{"labels":[]}', 'length'), 'cut the list of labels short']
 ])('refuses %s', async (_, answer, sentence) => {
   await expect(discover(answer)).rejects.toThrow(sentence)
 })

@@ -2,16 +2,16 @@ import { z } from 'zod'
 import type { DiscoverLabelsRequest, DiscoverLabelsResult } from '../../../bridge/ai.ts'
 import { MAX_LABELS_PER_MAIL } from '../../../shared/ai-limits.ts'
 import type { LabelColor, SmartLabel } from '../../../shared/insight.ts'
-import { extractJsonObject } from '../json.ts'
-import { JSON_ANSWER } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
 import { ownText, prompt, promptBody, promptJson, promptMailLine } from '../prompt-text.ts'
-import { serviceBadResponse, serviceFilterError, serviceTruncatedError } from '../service-errors.ts'
 import { withCodes } from '../text/mail-body.ts'
+import { askForJson, type JsonTask } from './json-answer.ts'
 
-const DISCOVERY_MAX_TOKENS = 4000
-const DISCOVERY_TEMPERATURE = 0.1
-const DISCOVERY_TIMEOUT_MS = 60_000
+const DISCOVERY: JsonTask = {
+  name: 'label discovery',
+  temperature: 0.1,
+  cutShort: 'The AI cut the list of labels short. Please try again.'
+}
 
 /** In the order in which labels get them. There are never more labels than colours. */
 const COLORS: readonly LabelColor[] = ['blue', 'green', 'orange', 'teal', 'purple', 'pink', 'red']
@@ -42,27 +42,15 @@ const OutputSchema = z.object({
 })
 
 /** The topics that a model finds in a sample of the inbox, and the mails of the sample under each. */
-export async function discoverLabels(
-  client: ChatClient,
-  request: DiscoverLabelsRequest
-): Promise<DiscoverLabelsResult> {
-  const { content, finishReason } = await client.complete(
-    {
-      messages: [
-        { role: 'system', content: DISCOVER_LABELS_PROMPT },
-        { role: 'user', content: sampleMessage(request) }
-      ],
-      max_tokens: DISCOVERY_MAX_TOKENS,
-      temperature: DISCOVERY_TEMPERATURE,
-      response_format: JSON_ANSWER
-    },
-    { timeoutMs: DISCOVERY_TIMEOUT_MS }
-  )
-  if (finishReason === 'sensitive') throw serviceFilterError()
-  if (finishReason === 'length') throw serviceTruncatedError()
-  const answer = OutputSchema.safeParse(extractJsonObject(content))
-  if (!answer.success) throw serviceBadResponse()
-  return backedLabels(answer.data.labels, request.mails)
+export function discoverLabels(client: ChatClient, request: DiscoverLabelsRequest): Promise<DiscoverLabelsResult> {
+  const messages = [
+    { role: 'system', content: DISCOVER_LABELS_PROMPT },
+    { role: 'user', content: sampleMessage(request) }
+  ] as const
+  return askForJson(client, DISCOVERY, messages, (json) => {
+    const answer = OutputSchema.safeParse(json).data
+    return answer && backedLabels(answer.labels, request.mails)
+  })
 }
 
 /** JSON gives it its structure, so there are no tags to guard. */

@@ -22,6 +22,8 @@ export interface PlainTextTask {
     readonly cutShortOwnKey: string
     readonly unfinished: string
     readonly empty: string
+    /** For a task that has to keep all that was hidden from the model. */
+    readonly secretLost?: string
   }
 }
 
@@ -38,7 +40,9 @@ export async function askForPlainText(
     { role: 'system', content: task.system },
     { role: 'user', content: userMessage(secrets) }
   ])
-  return { text: secrets.restore(plainTextAnswer(completion, task, client)) }
+  const text = secrets.restore(plainTextAnswer(completion, task, client))
+  if (task.messages.secretLost !== undefined && !secrets.areAllIn(text)) throw new AiUserError(task.messages.secretLost)
+  return { text }
 }
 
 async function requestPlainText(

@@ -1,9 +1,8 @@
 import type { ReplyDraftRequest, ReplyDraftResult } from '../../../bridge/ai.ts'
 import { MAX_REPLY_DRAFT_CHARS, MAX_REPLY_REASON_CHARS } from '../../../shared/ai-limits.ts'
 import { cutText, squashWhitespace } from '../../../shared/text.ts'
+import type { JsonObject } from '../../storage/json-file.ts'
 import { ServiceError } from '../errors.ts'
-import { extractJsonObject } from '../json.ts'
-import { serviceBadResponse } from '../service-errors.ts'
 
 export type ReplyAnswer = Exclude<ReplyDraftResult, { readonly failed: string }>
 
@@ -11,30 +10,21 @@ const NEEDS = ['needed', 'optional', 'none'] as const
 
 /** Has a draft exactly when one is wanted. */
 export function readReplyAnswer(
-  content: string,
+  json: JsonObject,
   { force, optional }: Pick<ReplyDraftRequest, 'force' | 'optional'>
-): ReplyAnswer {
-  const answer = parseReplyContent(content)
-  const { need, reason, draft } = answer
+): ReplyAnswer | undefined {
+  const need = NEEDS.find((each) => each === textOf(json.reply).trim().toLowerCase())
+  if (!need) return undefined
+  const reason = cutText(squashWhitespace(textOf(json.reason)), MAX_REPLY_REASON_CHARS)
+  const draft = cutText(bodyOnly(textOf(json.draft)), MAX_REPLY_DRAFT_CHARS)
   const wanted = force || need === 'needed' || (need === 'optional' && optional)
-  if (!wanted) return { ...answer, draft: '' }
-  if (draft !== '') return answer
-  if (!force || need === 'needed') throw serviceBadResponse()
+  if (!wanted) return { need, reason, draft: '' }
+  if (draft !== '') return { need, reason, draft }
+  if (!force || need === 'needed') return undefined
   throw new ServiceError(
     'declined',
     `Pelliwick AI found nothing to reply to${reason ? `: ${reason}` : ' in this email.'}`
   )
-}
-
-function parseReplyContent(content: string): ReplyAnswer {
-  const { reply, reason, draft } = extractJsonObject(content) ?? {}
-  const need = NEEDS.find((each) => each === textOf(reply).trim().toLowerCase())
-  if (!need) throw serviceBadResponse()
-  return {
-    need,
-    reason: cutText(squashWhitespace(textOf(reason)), MAX_REPLY_REASON_CHARS),
-    draft: cutText(bodyOnly(textOf(draft)), MAX_REPLY_DRAFT_CHARS)
-  }
 }
 
 /** Without what models put around a body although they are told not to. */

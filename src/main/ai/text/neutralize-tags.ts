@@ -8,11 +8,13 @@ const FULL_WIDTH_OFFSET = 0xfee0
  */
 export function neutralizeTags(text: string, tags: readonly string[]): string {
   if (tags.length === 0) return text
-  const names = tags.map((name) => `(${Array.from(name, eitherWidth).join(`[${ZERO_WIDTH}]*`)})`).join('|')
+  // A text that a model repeats could otherwise pass for its thoughts, which are dropped.
+  const guarded = [...tags, 'think']
+  const names = guarded.map((name) => `(${Array.from(name, eitherWidth).join(`[${ZERO_WIDTH}]*`)})`).join('|')
   const tag = new RegExp(`[<＜﹤]${GAP}([/／]${GAP})?(?:${names})(?![\\w０-９Ａ-Ｚａ-ｚ＿])(${GAP}[>＞﹥])?`, 'gi')
   return text.replace(tag, (_, slash: string | undefined, ...groups: unknown[]) => {
-    const name = tags.find((_name, index) => groups[index] !== undefined)
-    return `[${slash ? '/' : ''}${name}${groups[tags.length] ? ']' : ''}`
+    const name = guarded.find((_name, index) => groups[index] !== undefined)
+    return `[${slash ? '/' : ''}${name}${groups[guarded.length] ? ']' : ''}`
   })
 }
 

@@ -1,5 +1,6 @@
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import { type TokenCredential, withRenewal } from '../../accounts/credentials.ts'
+import { parseRetryAfter } from '../../retry-after.ts'
 import {
   CANCELLED_MESSAGE,
   GmailHttpError,
@@ -10,7 +11,7 @@ import {
 import { GmailQuota, quotaUnits } from './gmail-quota.ts'
 import { IdleTimeout } from './idle-timeout.ts'
 import { readJson, readRefusal } from './json-response.ts'
-import { parseRetryAfter, retryDelay } from './retry-delay.ts'
+import { retryDelay } from './retry-delay.ts'
 
 const API_HOST = 'https://gmail.googleapis.com'
 const USER_PATH = '/gmail/v1/users/me'

@@ -84,5 +84,6 @@ function noteOn({ total, partial, matches }: MailSearchResult): string | null {
   if (total === 0) return NO_MATCH_NOTE
   if (partial) return PARTIAL_MATCH_NOTE
   if (total === matches.length) return null
-  return `These are the ${matches.length} newest of ${total} matches. Narrow the search, or ask for more with limit.`
+  const more = matches.length < MAX_AGENT_SEARCH_LIMIT ? ', or ask for more with limit' : ''
+  return `These are the ${matches.length} newest of ${total} matches. Narrow the search${more}.`
 }

@@ -20,8 +20,9 @@ export function CalendarToolbar({ date, view, onDate, onView }: CalendarToolbarP
   const step = (direction: 1 | -1) => onDate(STEPS[view](date, direction).getTime())
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2 px-5 py-2.5">
-      <div aria-live="polite">
-        <h2 className="font-bold text-lg leading-snug">
+      {/* Wide enough for each day's name, so that the buttons stay under the pointer that steps through the days. */}
+      <div aria-live="polite" className="min-w-0 shrink grow basis-60">
+        <h2 className="truncate font-bold text-lg leading-snug">
           {format(date, view === 'day' ? 'EEEE, MMMM d' : 'MMMM, yyyy')}
         </h2>
         <p className="text-muted text-xs">{subtitle(date, view)}</p>

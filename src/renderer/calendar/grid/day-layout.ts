@@ -8,7 +8,12 @@ const MIN_EVENT_MINUTES = 30
 const TODO_MINUTES = 60
 
 export type DayEntry =
-  | { readonly kind: 'event'; readonly key: string; readonly occurrence: CalendarOccurrence }
+  | {
+      readonly kind: 'event'
+      readonly key: string
+      readonly occurrence: CalendarOccurrence
+      readonly continued: boolean
+    }
   | { readonly kind: 'todo'; readonly key: string; readonly todo: DatedTodo }
 
 /** In minutes after the day's midnight. */
@@ -37,12 +42,12 @@ export function dayContents(
     ...dated.filter((todo) => !isDateOnly(todo)).map((todo) => ({ ...todoEntry(todo), ...todoBox(todo) })),
     ...events
       .filter(({ allDayRow }) => !allDayRow)
-      .map((one) => ({ ...eventEntry(one), ...eventBox(one, day, dayEnd) }))
+      .map((one) => ({ ...eventEntry(one, day), ...eventBox(one, day, dayEnd) }))
   ]
   return {
     day,
     allDay: [
-      ...events.filter(({ allDayRow }) => allDayRow).map(eventEntry),
+      ...events.filter(({ allDayRow }) => allDayRow).map((one) => eventEntry(one, day)),
       ...dated.filter(isDateOnly).map(todoEntry)
     ],
     timed: timed.sort((a, b) => a.top - b.top || b.bottom - a.bottom || a.key.localeCompare(b.key))
@@ -65,8 +70,8 @@ export function layoutTimed<Timed extends Box>(boxes: readonly Timed[]): (Timed 
   return placed.map(({ box, lane, laneEnds }) => ({ ...box, lane, lanes: laneEnds.length }))
 }
 
-function eventEntry(occurrence: CalendarOccurrence): DayEntry {
-  return { kind: 'event', key: occurrence.key, occurrence }
+function eventEntry(occurrence: CalendarOccurrence, day: number): DayEntry {
+  return { kind: 'event', key: occurrence.key, occurrence, continued: occurrence.start < day }
 }
 
 function todoEntry(todo: DatedTodo): DayEntry {

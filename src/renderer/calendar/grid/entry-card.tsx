@@ -12,7 +12,7 @@ interface EntryCardProps {
 
 export function EntryCard({ entry, minutes, onEdit }: EntryCardProps) {
   return entry.kind === 'event' ? (
-    <CalendarEventCard occurrence={entry.occurrence} minutes={minutes} />
+    <CalendarEventCard occurrence={entry.occurrence} continued={entry.continued} minutes={minutes} />
   ) : (
     <TodoCard todo={entry.todo} compact={minutes === undefined} onEdit={onEdit} />
   )

@@ -13,11 +13,13 @@ const THREE_LINE_MINUTES = 55
 
 interface CalendarEventCardProps {
   readonly occurrence: CalendarOccurrence
+  /** It began on an earlier day. */
+  readonly continued: boolean
   /** The length of its box among the hours; without one it is a chip. */
   readonly minutes: number | undefined
 }
 
-export function CalendarEventCard({ occurrence, minutes }: CalendarEventCardProps) {
+export function CalendarEventCard({ occurrence, continued, minutes }: CalendarEventCardProps) {
   // The popover exists only while it is open: a week may have hundreds of cards.
   const [opened, setOpened] = useState<{ readonly key: string; readonly card: HTMLElement }>()
   // The card has been given another occurrence.
@@ -35,7 +37,7 @@ export function CalendarEventCard({ occurrence, minutes }: CalendarEventCardProp
         style={tintStyle(calendar.color)}
         className={minutes === undefined ? chipCard : `${boxCard} flex-col`}
       >
-        <CardText occurrence={occurrence} minutes={minutes} />
+        <CardText occurrence={occurrence} continued={continued} minutes={minutes} />
       </button>
       {anchor && (
         <PopoverRoot open onOpenChange={() => setOpened(undefined)}>
@@ -48,7 +50,7 @@ export function CalendarEventCard({ occurrence, minutes }: CalendarEventCardProp
             collisionPadding={12}
             onEscapeKeyDown={() => anchor.focus()}
             onInteractOutside={(outside) => anchor.contains(outside.target as Node) && outside.preventDefault()}
-            className="max-h-(--radix-popover-content-available-height) w-80 max-w-[calc(100vw-24px)]"
+            className="max-h-(--radix-popover-content-available-height) w-88 max-w-[calc(100vw-24px)]"
           >
             <EventDetails occurrence={occurrence} />
           </PopoverContent>
@@ -58,11 +60,11 @@ export function CalendarEventCard({ occurrence, minutes }: CalendarEventCardProp
   )
 }
 
-function CardText({ occurrence: { event, start, end, allDayRow }, minutes }: CalendarEventCardProps) {
+function CardText({ occurrence: { event, start, end, allDayRow }, continued, minutes }: CalendarEventCardProps) {
   if (minutes === undefined) {
     return (
       <>
-        {!allDayRow && <span className="shrink-0 tabular-nums">{clockTime(start)} </span>}
+        {!allDayRow && !continued && <span className="shrink-0 tabular-nums">{clockTime(start)} </span>}
         <span className="truncate font-medium">{event.title}</span>
       </>
     )
@@ -72,7 +74,7 @@ function CardText({ occurrence: { event, start, end, allDayRow }, minutes }: Cal
     return (
       <span className="my-auto flex h-4 flex-wrap gap-x-1.5 overflow-hidden">
         <span className="truncate font-medium">{event.title} </span>
-        <span className="tabular-nums">{clockTime(start)}</span>
+        <span className="@max-[40px]:hidden tabular-nums">{clockTime(start)}</span>
       </span>
     )
   }
@@ -81,7 +83,7 @@ function CardText({ occurrence: { event, start, end, allDayRow }, minutes }: Cal
       <span className={`shrink-0 font-medium ${minutes < THREE_LINE_MINUTES ? 'truncate' : 'line-clamp-2'}`}>
         {event.title}
       </span>
-      <span className="shrink-0 truncate tabular-nums">
+      <span className="@max-[40px]:hidden shrink-0 truncate tabular-nums">
         {clockTime(start)} – {clockTime(end)}
       </span>
     </>

@@ -8,6 +8,7 @@ import { EntryCard } from './entry-card.tsx'
 import type { GridProps } from './grid-props.ts'
 import { HourSlots } from './hour-slots.tsx'
 import { HOUR_HEIGHT, HOURS, hourLabel, minutesToPixels } from './hours.ts'
+import { useColumnInView } from './use-column-in-view.ts'
 import { useRovingGrid } from './use-roving-grid.ts'
 
 const GUTTER = 58
@@ -31,6 +32,7 @@ export function HourGrid(props: GridProps) {
   useLayoutEffect(() => {
     scrollArea.current?.scrollTo({ top: FIRST_SCROLL })
   }, [isWeek])
+  useColumnInView(scrollArea, date, { column: columnOf(date, days), count: days.length, gutter: GUTTER })
 
   /** The browser takes what lies under the header for visible. */
   const uncover = ({ target }: FocusEvent) => {

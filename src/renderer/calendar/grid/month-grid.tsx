@@ -1,11 +1,13 @@
 import { format, isSameDay, isSameMonth, setHours } from 'date-fns'
 import { Plus } from 'lucide-react'
+import { useRef } from 'react'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { FOCUS_RING } from '../../kit/styles.ts'
 import type { DayContents } from './day-layout.ts'
 import { DayNumber } from './day-number.tsx'
 import { EntryCard } from './entry-card.tsx'
 import type { GridProps } from './grid-props.ts'
+import { useColumnInView } from './use-column-in-view.ts'
 import { useRovingGrid } from './use-roving-grid.ts'
 
 const MONTH_CELL_ITEMS = 3
@@ -14,9 +16,12 @@ const NEW_SCHEDULE_HOUR = 9
 export function MonthGrid({ days, ...props }: GridProps) {
   const weeks = days.length / 7
   const placeOf = (index: number) => ({ column: index % 7, row: Math.floor(index / 7) })
-  const dayButton = useRovingGrid(7, weeks, placeOf(days.findIndex(({ day }) => isSameDay(day, props.date))))
+  const shown = placeOf(days.findIndex(({ day }) => isSameDay(day, props.date)))
+  const dayButton = useRovingGrid(7, weeks, shown)
+  const scrollArea = useRef<HTMLDivElement>(null)
+  useColumnInView(scrollArea, props.date, { column: shown.column, count: 7 })
   return (
-    <div data-roving className="min-h-0 flex-1 overflow-auto">
+    <div ref={scrollArea} data-roving className="min-h-0 flex-1 overflow-auto">
       <div
         style={{ gridTemplateRows: `32px repeat(${weeks}, auto)` }}
         className="grid min-h-full min-w-[560px] grid-cols-7"

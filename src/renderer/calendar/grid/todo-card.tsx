@@ -2,7 +2,7 @@ import { format } from 'date-fns'
 import type { Todo } from '../../store/todo.ts'
 import { clockTime } from '../calendar-days.ts'
 import { type Tint, tintStyle } from '../tints.ts'
-import type { DatedTodo } from '../todos/todo-rules.ts'
+import { type DatedTodo, isDateOnly } from '../todos/todo-rules.ts'
 import { boxCard, chipCard } from './card-styles.ts'
 
 const PRIORITY_TINTS: Readonly<Record<Todo['priority'], Tint>> = { high: 'orange', medium: 'blue', low: 'cyan' }
@@ -18,7 +18,7 @@ export function TodoCard({ todo, compact, onEdit }: TodoCardProps) {
   return (
     <button
       type="button"
-      title={`${title} · ${format(dueAt, 'MMM d, HH:mm')}`}
+      title={`${title} · ${format(dueAt, isDateOnly(todo) ? 'MMM d' : 'MMM d, HH:mm')}`}
       onClick={() => onEdit(todo)}
       style={tintStyle(tintOf(todo))}
       className={compact ? chipCard : `${boxCard} flex-col`}
@@ -26,7 +26,7 @@ export function TodoCard({ todo, compact, onEdit }: TodoCardProps) {
       <span className={`font-medium ${compact ? 'truncate' : 'line-clamp-2 shrink-0'} ${done ? 'line-through' : ''}`}>
         {title}
       </span>
-      {!compact && <span className="shrink-0 truncate tabular-nums">Due {clockTime(dueAt)}</span>}
+      {!compact && <span className="@max-[40px]:hidden shrink-0 truncate tabular-nums">Due {clockTime(dueAt)}</span>}
     </button>
   )
 }

@@ -11,6 +11,7 @@ import { useUi } from '../../state/ui.ts'
 import type { Todo } from '../../store/todo.ts'
 import { clockTime, dateKey } from '../calendar-days.ts'
 import { optionsOf } from '../capitalized.ts'
+import { isDateOnly } from './todo-rules.ts'
 
 const MAX_TITLE_CHARS = 500
 const PRIORITIES = optionsOf(['low', 'medium', 'high'])
@@ -127,5 +128,6 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
 }
 
 function dueFields(dueAt: number | undefined): typeof NO_DUE {
-  return dueAt === undefined ? NO_DUE : { date: dateKey(dueAt), time: clockTime(dueAt) }
+  if (dueAt === undefined) return NO_DUE
+  return { date: dateKey(dueAt), time: isDateOnly({ dueAt }) ? '' : clockTime(dueAt) }
 }

@@ -9,13 +9,22 @@ import { matchesTodoFilter, type TodoFilter } from './todo-rules.ts'
 
 interface RowLook {
   readonly label: string
+  /** For one, where it differs. */
+  readonly one?: string
   readonly caption: string
   readonly icon: LucideIcon
   readonly tint: Tint
 }
 
 const FILTER_ROWS: readonly (RowLook & { readonly filter: TodoFilter })[] = [
-  { filter: 'all', label: 'open schedules', caption: 'A clear view of what’s next', icon: ListTodo, tint: 'blue' },
+  {
+    filter: 'all',
+    label: 'open schedules',
+    one: 'open schedule',
+    caption: 'A clear view of what’s next',
+    icon: ListTodo,
+    tint: 'blue'
+  },
   { filter: 'today', label: 'due today', caption: 'Your focus for the day', icon: Sun, tint: 'cyan' },
   { filter: 'overdue', label: 'overdue', caption: 'Ready for a little attention', icon: CircleAlert, tint: 'orange' },
   { filter: 'unscheduled', label: 'to schedule', caption: 'Find a time that works', icon: CalendarClock, tint: 'teal' },
@@ -89,7 +98,7 @@ interface OverviewRowProps extends RowLook {
   readonly onPress: () => void
 }
 
-function OverviewRow({ label, caption, icon: Icon, tint, count, pressed, onPress }: OverviewRowProps) {
+function OverviewRow({ label, one = label, caption, icon: Icon, tint, count, pressed, onPress }: OverviewRowProps) {
   return (
     <button
       type="button"
@@ -105,7 +114,7 @@ function OverviewRow({ label, caption, icon: Icon, tint, count, pressed, onPress
       </span>
       <span>
         <span className="block font-medium text-sm">
-          {count} {label}
+          {count} {count === 1 ? one : label}
         </span>
         <span className="block text-muted text-xs">{caption}</span>
       </span>

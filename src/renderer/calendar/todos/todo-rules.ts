@@ -20,7 +20,7 @@ export function isDated(todo: Todo): todo is DatedTodo {
 }
 
 /** Due on a day, at no particular time. */
-export function isDateOnly({ dueAt }: Todo): boolean {
+export function isDateOnly({ dueAt }: Pick<Todo, 'dueAt'>): boolean {
   return dueAt !== undefined && minutesOfDay(dueAt) === 0
 }
 

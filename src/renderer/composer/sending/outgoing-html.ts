@@ -1,9 +1,11 @@
+import { parseOwnHtml } from '../../kit/parse-html.ts'
+
 const TABLE_STYLE = 'border-collapse:collapse;margin:1em 0'
 const CELL_STYLE = 'border:1px solid #ccc;padding:4px 8px;vertical-align:top'
 
 /** The editor's HTML in the form in which other programs, which lack our style sheet, show what the writer saw. */
 export function outgoingHtml(html: string): string {
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const { body } = parseOwnHtml(html)
   settleDirections(body)
   drawTables(body)
   for (const item of body.querySelectorAll('li, td, th')) unwrapOnlyParagraph(item)

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { DigestRequest, DigestResult } from '../../../bridge/ai.ts'
+import type { DigestAnswer, DigestRequest, DigestResult } from '../../../bridge/ai.ts'
 import { TASK_PAYLOADS } from '../../../main/ai/tasks/task-payloads.ts'
 import { extractMailLinks } from '../../../main/ai/text/mail-links.ts'
 import type { Insight } from '../../../shared/insight.ts'
@@ -42,7 +42,7 @@ const result = (source: Insight['source'], ...titles: string[]): DigestResult =>
 })
 
 let requests: DigestRequest[]
-let answer: () => Promise<DigestResult>
+let answer: () => Promise<DigestAnswer>
 
 beforeEach(async () => {
   await clearDatabase()
@@ -115,6 +115,42 @@ test('the background tells each failure once, the user’s own request always', 
   summarizeNow(id(1))
   await digestsSettled()
   expect(pushToast).toHaveBeenCalledTimes(2)
+})
+
+test('too many requests make the background wait, but never the user', async () => {
+  const waitUntil = Date.now() + 1500
+  answer = async () => {
+    const last = requests.at(-1)
+    if (Date.now() >= waitUntil) return result('claude')
+    if (!last?.userRequested) return { waitUntil }
+    if (last.mail.subject === '2') throw new Error('Too many requests.')
+    return result('claude')
+  }
+  enqueueDigests([1, 2, 3].map(id))
+  await until(() => digestStatus(id(1)) === 'idle')
+  expect([requests.length, digestStatus(id(3))]).toEqual([2, 'idle'])
+  summarizeNow(id(3))
+  expect(digestStatus(id(3))).toBe('digesting')
+  summarizeNow(id(2))
+  await until(async () => (await db.insights.count()) === 3)
+  expect(requests.slice(2, 4).map(({ mail }) => mail.subject)).toEqual(['3', '2'])
+  expect([requests.length, toasts()]).toEqual([6, ['Too many requests.']])
+})
+
+test('a mail that the AI failed at is left alone for a day, but not by the user or by another model', async () => {
+  answer = async () => ({ failed: 'The AI cut the digest short.' })
+  const ask = async (start = () => enqueueDigests([id(1)])) => {
+    requests = []
+    start()
+    await digestsSettled()
+    return requests.length
+  }
+  expect([await ask(), toasts()]).toEqual([1, ['The AI cut the digest short.']])
+  expect([await ask(), await ask(() => summarizeNow(id(1)))]).toEqual([0, 1])
+  useApp.setState({ ai: { ...SIGNED_IN, email: 'other@mail.test' } })
+  expect([await ask(), await ask()]).toEqual([1, 0])
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 24 * 60 * 60_000)
+  expect(await ask()).toBe(1)
 })
 
 test('nothing is kept of a mailbox that was removed while the AI was thinking', async () => {

@@ -19,11 +19,14 @@ const regenerating = new Set<string>()
 /** Why background runs have failed, as far as the user has been told. */
 const reportedFailures = new Set<string>()
 const listeners = new Set<() => void>()
+/** Runs while the AI gets too many requests: then only what the user asks for goes out. */
+let rest: ReturnType<typeof setTimeout> | undefined
 
 /** What is happening to a mail's summary. */
 export function digestStatus(mailId: string): DigestStatus {
   if (regenerating.has(mailId)) return 'regenerating'
-  return active.has(mailId) || pending.has(mailId) ? 'digesting' : 'idle'
+  const isNext = pending.has(mailId) && (rest === undefined || requested.has(mailId))
+  return active.has(mailId) || isNext ? 'digesting' : 'idle'
 }
 
 /** Tells whenever the status of some mail may have changed. Returns how to stop. */
@@ -37,7 +40,8 @@ export function onDigestQueueChange(listener: () => void): () => void {
 /** Has summaries written in the background. A mail that waits already keeps its place. */
 export function enqueueDigests(mailIds: readonly string[]): void {
   for (const id of mailIds) if (!active.has(id)) pending.add(id)
-  advance()
+  // It may be for another key, which has no need to rest.
+  endRest()
 }
 
 /** Has the summary of a mail written before all others, because the user asks for it. */
@@ -60,7 +64,7 @@ export function summarizeAgain(mailId: string): void {
   }
 }
 
-/** Resolves when nothing waits or runs, or when that has taken too long. */
+/** Resolves when nothing more can be had now, or when that has taken too long. */
 export function digestsSettled(): Promise<void> {
   return new Promise((resolve) => {
     const finish = () => {
@@ -69,7 +73,7 @@ export function digestsSettled(): Promise<void> {
       resolve()
     }
     const look = () => {
-      if (pending.size === 0 && active.size === 0) finish()
+      if (active.size === 0 && (pending.size === 0 || rest !== undefined)) finish()
     }
     const timer = setTimeout(finish, DIGEST_WAIT_MS)
     const stop = onDigestQueueChange(look)
@@ -79,20 +83,37 @@ export function digestsSettled(): Promise<void> {
 
 function advance(): void {
   for (const id of pending) {
-    if (active.size === CONCURRENCY) break
+    if (active.size === CONCURRENCY || (rest !== undefined && !requested.has(id))) break
     pending.delete(id)
     void run(id)
   }
   for (const listener of [...listeners]) listener()
 }
 
+function restUntil(time: number): void {
+  clearTimeout(rest)
+  rest = setTimeout(endRest, time - Date.now())
+}
+
+function endRest(): void {
+  clearTimeout(rest)
+  rest = undefined
+  advance()
+}
+
 async function run(mailId: string): Promise<void> {
   active.add(mailId)
   const userRequested = requested.delete(mailId)
   try {
-    await runDigest(mailId, { userRequested, replace: regenerating.has(mailId) })
+    const waitUntil = await runDigest(mailId, { userRequested, replace: regenerating.has(mailId) })
+    if (waitUntil !== undefined) {
+      pending = new Set([mailId, ...pending])
+      restUntil(waitUntil)
+    }
   } catch (error) {
     report(mailId, error, !userRequested)
+    // The user was too early, and it waits again with the others.
+    if (rest !== undefined) pending.add(mailId)
   } finally {
     active.delete(mailId)
     regenerating.delete(mailId)

@@ -1,5 +1,6 @@
 import { isHtmlSource } from '../../../shared/html-to-text.ts'
 import { bareAddresses, linkKey, MAX_LINK_SCAN_CHARS, withoutPictureData } from '../../../shared/web-links.ts'
+import { parseForeignHtml } from '../../kit/parse-html.ts'
 
 const MAX_ANCHORS = 2000
 const MAX_LABELS_PER_LINK = 8
@@ -41,9 +42,8 @@ export function collectMailLinks({
 
 function anchorsIn(html: string): readonly MailLink[] {
   if (html === '') return []
-  // A parsed document that no window shows loads nothing and runs nothing.
-  const document = new DOMParser().parseFromString(withoutPictureData(html).slice(0, MAX_LINK_SCAN_CHARS), 'text/html')
-  return Array.from(document.querySelectorAll('a[href]'))
+  const document = parseForeignHtml(withoutPictureData(html).slice(0, MAX_LINK_SCAN_CHARS))
+  return Array.from(document?.querySelectorAll('a[href]') ?? [])
     .slice(0, MAX_ANCHORS)
     .map((anchor) => ({
       url: (anchor.getAttribute('href') ?? '').trim(),

@@ -1,6 +1,7 @@
 import type { DigestRequest } from '../../../bridge/ai.ts'
 import { AI_MAIL_LIMITS } from '../../../shared/ai-limits.ts'
 import { cutText } from '../../../shared/text.ts'
+import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { accountById, useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { resolveSummaryLanguage } from '../../state/languages.ts'
@@ -10,6 +11,7 @@ import type { StoredMessage } from '../../store/message-row.ts'
 import { getFullMessage } from '../../store/messages.ts'
 import { saveDigest } from '../../store/save-digest.ts'
 import { invitationForAi, labelsForAi, mailForAi, userForAi } from '../mail-for-ai.ts'
+import { hasFailedDigest, rememberFailedDigest } from './failed-digests.ts'
 import { needsDigest } from './needs-digest.ts'
 
 const KEPT_SUMMARY_MESSAGE = 'Pelliwick AI is not available right now, so the summary was kept.'
@@ -20,17 +22,26 @@ export interface DigestRun {
   readonly replace: boolean
 }
 
-/** Has one mail digested and stores the result, unless the mail has gone or got its summary while it waited. */
-export async function runDigest(mailId: string, { userRequested, replace }: DigestRun): Promise<void> {
+/**
+ * Has one mail digested and stores the result, unless the mail has gone or got its summary while it waited. Answers
+ * when to ask again if the AI gets too many requests.
+ */
+export async function runDigest(mailId: string, { userRequested, replace }: DigestRun): Promise<number | undefined> {
   if (!replace && !needsDigest(await db.insights.get(mailId))) return
+  if (!userRequested && (await hasFailedDigest(mailId))) return
   const message = await getFullMessage(db, mailId)
   if (!message) return
   const hadAccount = hasAccount(message)
   const discoveries = await discoveryCount(db)
-  const result = await getBridge().ai.digest(await digestRequest(message, userRequested))
+  const answer = await getBridge().ai.digest(await digestRequest(message, userRequested))
+  if ('waitUntil' in answer) return answer.waitUntil
+  if ('failed' in answer) {
+    await rememberFailedDigest(mailId)
+    throw new UserFacingError(answer.failed)
+  }
   // Nothing may stay of a mailbox that was removed meanwhile.
   if (hadAccount && !hasAccount(message)) return
-  const stored = await saveDigest(db, message, result, { replace, discoveries })
+  const stored = await saveDigest(db, message, answer, { replace, discoveries })
   if (!stored && replace) throw new Error(KEPT_SUMMARY_MESSAGE)
 }
 

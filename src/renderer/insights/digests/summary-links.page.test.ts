@@ -50,3 +50,7 @@ test('a summary without references needs no links', () => {
   expect(hasSummaryLinks(insight(['Pay [soon] at https://a.test/']))).toBe(false)
   expect(hasSummaryLinks(insight(['Pay <HTTPS://a.test/>']))).toBe(true)
 })
+
+test('markup that never ends has no links, at once', () => {
+  expect(collectMailLinks({ html: `<a href="https://a.test/">A</a>${'<blockquote>x'.repeat(150_000)}` }).size).toBe(0)
+})

@@ -1,6 +1,5 @@
 import type { Theme } from '../../../bridge/system.ts'
 import { htmlToText } from '../../../shared/html-to-text.ts'
-import { isEndlessMarkup } from './endless-markup.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
 import { MAIL_STYLE, TURN_ATTRIBUTE, type Turn } from './mail-style.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
@@ -33,7 +32,7 @@ export function buildMailDocument(
 ): string {
   const isHtml = /\S/.test(html)
   const expanded = isForwardedMail(subject, isHtml ? html : text)
-  const markup = isHtml && !isEndlessMarkup(html) ? sanitizedBody(html, expanded, inlineImages) : ''
+  const markup = isHtml ? sanitizedBody(html, expanded, inlineImages) : ''
   const body = /\S/.test(markup)
     ? markup
     : plainTextWithFold(text || htmlToText(html.replace(CUT_TAG, '')), { expanded, render: linkifyText })

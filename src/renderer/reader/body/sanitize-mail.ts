@@ -1,4 +1,6 @@
 import createSanitizer, { type Config } from 'dompurify'
+import { isEndlessMarkup } from '../../kit/endless-markup.ts'
+import { parseForeignHtml } from '../../kit/parse-html.ts'
 import { ABSENT_ATTRIBUTE, TURN_ATTRIBUTE } from './mail-style.ts'
 import { UI_ATTR } from './quote-toggle.ts'
 
@@ -21,11 +23,13 @@ let sanitizer: ReturnType<typeof createSanitizer> | null = null
 
 /**
  * Mail as a tree in which nothing can run. The tree belongs to a document that no window shows: nothing in it
- * loads, so a tracking pixel can be taken out before it has told anyone. A frame set has no body, and gives none.
+ * loads, so a tracking pixel can be taken out before it has told anyone. A frame set has no body, and gives none;
+ * neither does markup that never ends.
  */
 export function sanitizeMail(html: string): HTMLElement | null {
   sanitizer ??= installHooks(createSanitizer(window))
-  return (sanitizer.sanitize(unwrapStyleComments(html), SETTINGS) || null) as HTMLElement | null
+  const markup = unwrapStyleComments(html)
+  return isEndlessMarkup(markup) ? null : ((sanitizer.sanitize(markup, SETTINGS) || null) as HTMLElement | null)
 }
 
 function installHooks(purify: ReturnType<typeof createSanitizer>): ReturnType<typeof createSanitizer> {
@@ -47,7 +51,8 @@ function installHooks(purify: ReturnType<typeof createSanitizer>): ReturnType<ty
 function unwrapStyleComments(html: string): string {
   const sheets = html.match(STYLE_ELEMENT)
   if (!sheets?.some((sheet) => sheet.search(COMMENT_MARKERS) !== -1)) return html
-  const document = new DOMParser().parseFromString(html, 'text/html')
+  const document = parseForeignHtml(html)
+  if (!document) return html
   let changed = false
   for (const style of document.querySelectorAll('style')) {
     const rules = style.textContent.replace(COMMENT_MARKERS, '')

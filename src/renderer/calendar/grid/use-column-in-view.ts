@@ -1,0 +1,44 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+
+interface Columns {
+  /** The shown date's; -1 where no column has it. */
+  readonly column: number
+  readonly count: number
+  /** What stays at the left edge while the columns scroll. */
+  readonly gutter?: number
+}
+
+/**
+ * Scrolls sideways until the shown date can be seen: when the grid appears, the date changes, or the grid gets
+ * narrower, as it does beside an open mail.
+ */
+export function useColumnInView(area: RefObject<HTMLElement | null>, date: number, columns: Columns): void {
+  const latest = useRef(columns)
+  latest.current = columns
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each choice of a date asks for its column.
+  useLayoutEffect(() => {
+    if (area.current) showColumn(area.current, latest.current)
+  }, [area, date, columns.count])
+
+  useEffect(() => {
+    const element = area.current
+    if (!element) return
+    let width = element.clientWidth
+    const observer = new ResizeObserver(() => {
+      if (element.clientWidth < width) showColumn(element, latest.current)
+      width = element.clientWidth
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [area])
+}
+
+function showColumn(area: HTMLElement, { column, count, gutter = 0 }: Columns): void {
+  if (column === -1) return
+  const width = (area.scrollWidth - gutter) / count
+  const left = column * width
+  const right = left + width + gutter
+  if (left < area.scrollLeft) area.scrollLeft = left
+  else if (right > area.scrollLeft + area.clientWidth) area.scrollLeft = right - area.clientWidth
+}
