@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { nodeWire } from '../../host/wire.ts'
+import { AccountQueues } from '../../src/main/mail/account-queues.ts'
 import type { LabelChange } from '../../src/shared/gmail-labels.ts'
 import type { MailAccount } from '../../src/shared/mail-account.ts'
 import { type Dovecot, deliver, renumber, setReadable } from './dovecot.ts'
@@ -56,6 +57,8 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
     starting ??= start(dovecot)
     return starting
   }
+  // Test files run side by side, and the program signs in to one account at a time.
+  const signIns = new AccountQueues()
   const gmailMailbox = async (email: string) => (await started()).gmail.mailbox(email)
 
   const wishes: ServerWishes = {
@@ -65,13 +68,14 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
     },
     renumber: (user, mailbox) => renumber(dovecot, user, mailbox),
     'set-readable': (user, uid, readable) => setReadable(dovecot, user, uid, readable),
-    async 'gmail:connect'(email, accountId) {
-      const { identity, backEnd } = await started()
-      identity.user = { email }
-      await backEnd.request('accounts:oauth-config', { provider: 'gmail', clientId: 'client' })
-      const previous = accountId === undefined ? {} : { accountId }
-      return backEnd.request('accounts:oauth-connect', { provider: 'gmail', ...previous })
-    },
+    'gmail:connect': (email, accountId) =>
+      signIns.enqueue('gmail', async () => {
+        const { identity, backEnd } = await started()
+        identity.user = { email }
+        await backEnd.request('accounts:oauth-config', { provider: 'gmail', clientId: 'client' })
+        const previous = accountId === undefined ? {} : { accountId }
+        return backEnd.request('accounts:oauth-connect', { provider: 'gmail', ...previous })
+      }),
     'gmail:add': async (email, source, message) => (await gmailMailbox(email)).add(source, message),
     'gmail:change-labels': async (email, id, change) => (await gmailMailbox(email)).changeLabels(id, change),
     'gmail:delete': async (email, id) => (await gmailMailbox(email)).delete(id),
