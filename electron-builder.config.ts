@@ -30,7 +30,9 @@ const configuration: Configuration = {
     enableNodeOptionsEnvironmentVariable: false,
     enableNodeCliInspectArguments: false,
     onlyLoadAppFromAsar: true,
-    enableEmbeddedAsarIntegrityValidation: true
+    enableEmbeddedAsarIntegrityValidation: true,
+    // Setting them breaks the signature that Electron comes with, and an Apple-silicon Mac starts nothing unsigned.
+    resetAdHocDarwinSignature: true
   },
   mac: {
     category: 'public.app-category.productivity',

@@ -40,7 +40,7 @@ test('a first sync on a train, from a server that refuses its newest mail, shows
 }, 120_000)
 
 test('killed between copying and deleting on a server without MOVE, the next start files no second copy', async () => {
-  const old = await startDovecot({ settings: 'protocol imap {\n imap_capability = IMAP4rev1 LITERAL+ ID\n}' })
+  const old = await startDovecot({ capability: 'IMAP4rev1 LITERAL+ ID' })
   const email = 'killed@mail.test'
   deliver(old, email, 'From: ann@mail.test\r\nSubject: Once\r\n\r\nHi')
   const proxy = await startImapProxy(old.imapsPort)

@@ -230,8 +230,8 @@ function start(app: string, userData: string, env: Readonly<Record<string, strin
   const options: ForkOptions = { cwd: root, silent: true, env: { ...process.env, ...env }, execArgv: [] }
   const electron = process.env.ELECTRON
   if (electron) {
-    const sandbox = process.getuid?.() === 0 ? ['--no-sandbox'] : []
-    return fork('-r', [control, ...sandbox, ...switches, app], { ...options, execPath: electron })
+    const own = (process.env.ELECTRON_SWITCHES ?? '').split(' ').filter((each) => each !== '')
+    return fork('-r', [control, ...own, ...switches, app], { ...options, execPath: electron })
   }
   return fork(join(root, 'host', 'start.ts'), [`--require=${control}`, ...switches, app], options)
 }

@@ -74,17 +74,21 @@ test('an inbox that is filed away keeps its figures, and what points at its mail
   await program.page.keyboard.press('ControlOrMeta+a')
   await program.page.keyboard.press('e')
   await rows().first().waitFor({ state: 'detached' })
+
+  // The mail is still on its way; the reader shows it once it is there.
+  await control('Dashboard').click()
+  await control(/AI schedules/).click()
+  await program.page.getByText('Pay Order 11').click()
+  await opened('Order 11')
+  await program.page.keyboard.press('Escape')
+
   await control('Dashboard').click()
   await control(/^20 AI summarized 100%/).waitFor(PATIENTLY)
-
   await control(/^Ask Pelliwick AI/).click()
   await assistant().getByTitle('Order 12 · Ann').last().click()
   await opened('Order 12')
   await control(/^18 AI-suggested schedules/).click()
   await control('Add to schedule').waitFor()
-  await control(/AI schedules/).click()
-  await program.page.getByText('Pay Order 11').click()
-  await opened('Order 11')
 })
 
 test('half of it comes back, and the model is asked for nothing but new mail', async () => {

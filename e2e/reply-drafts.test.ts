@@ -67,11 +67,19 @@ const backOnline = ({ page }: Launched) => page.evaluate(`dispatchEvent(new Even
 const synced = () => JSON.stringify(service.sync.items(ME, 'reply-drafts'))
 const idOf = (subject: string) => `<${subject.replace(/\W/g, '')}@mail.test>`
 
-function receive(subject: string, headers = 'From: Ann Lee <ann@mail.test>', mailbox = 'INBOX'): void {
+function receive(subject: string, headers = 'From: Ann Lee <ann@mail.test>'): void {
   // Dates have whole seconds, and this one must not lie before the moment when drafting was switched on.
-  const date = new Date(Date.now() + (mailbox === 'INBOX' ? 1000 : 2000)).toUTCString()
+  const date = new Date(Date.now() + 1000).toUTCString()
   const source = `${headers}\nTo: <${ME}>\nSubject: ${subject}\nMessage-ID: ${idOf(subject)}\nDate: ${date}\n\nHi Mara.\n`
-  deliver(dovecot, ME, source.replaceAll('\n', '\r\n'), { mailbox })
+  deliver(dovecot, ME, source.replaceAll('\n', '\r\n'))
+}
+
+/** With a program that leaves no mark on the answered mail, and by a clock that is a day slow. */
+function answerOnPhone(subject: string, to: string): void {
+  const date = new Date(Date.now() - 86_400_000).toUTCString()
+  const thread = `In-Reply-To: ${idOf(subject)}\nReferences: ${idOf(subject)}`
+  const source = `From: <${ME}>\nTo: <${to}>\nSubject: Re: ${subject}\nDate: ${date}\n${thread}\n\nFrom my phone.\n`
+  deliver(dovecot, ME, source.replaceAll('\n', '\r\n'), { mailbox: 'Sent' })
 }
 
 async function refresh(): Promise<void> {
@@ -144,12 +152,39 @@ test('a draft goes by itself when its mail is answered in another program', asyn
   await refresh()
   await openQueue(desk)
   await card('Dinner?').waitFor()
-  receive('Re: Dinner?', `From: <${ME}>\nReferences: ${idOf('Dinner')}`, 'Sent')
-  await desk.page.getByRole('navigation', { name: 'Mailboxes' }).getByRole('button', { name: 'Sent' }).click()
-  await row('To: replies').waitFor()
+  answerOnPhone('Dinner?', 'ann@mail.test')
   await refresh()
   await openQueue(desk)
   await shown('No replies waiting')
+})
+
+test('of three who ask in one conversation each gets one reply, from whatever program', async () => {
+  receive('Trip?')
+  receive('Trip costs?', `From: Bob <bob@mail.test>\nReferences: ${idOf('Trip')}`)
+  receive('Trip dates?', `From: Cy <cy@mail.test>\nReferences: ${idOf('Trip')} ${idOf('Trip costs')}`)
+  const before = smtp.sent.length
+  await refresh()
+  await openQueue(desk)
+  await card('Trip?').getByRole('textbox').fill('Gladly, Ann.')
+  await card('Trip dates?').getByRole('textbox').fill('In May.')
+  answerOnPhone('Trip dates?', 'cy@mail.test')
+  await card('Trip dates?').getByRole('button', { name: 'Send', exact: true }).click()
+  await shown('This reply has been sent or discarded on another device.')
+  await sendAs('Trip costs?', 'Ten euros.')
+  await shown('Reply sent to Bob')
+
+  await expect.poll(synced, PATIENTLY).toContain('Gladly, Ann.')
+  await card('Trip?').getByRole('button', { name: 'Edit in composer' }).click()
+  await backOnline(laptop)
+  await card('Trip?', laptop).getByText('Gladly, Ann.').waitFor()
+  await card('Trip?', laptop).getByRole('button', { name: 'Send', exact: true }).click()
+  await shown('Reply sent to Ann', laptop)
+  await desk.page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  await shown('This reply may have been sent already. Send it anyway?')
+  await desk.page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click()
+  await button('Discard draft').click()
+  await shown('No replies waiting')
+  expect(smtp.sent.slice(before).map(({ to }) => to)).toEqual([['bob@mail.test'], ['ann@mail.test']])
 })
 
 test('"Draft a reply" on a row writes into the composer', async () => {

@@ -127,7 +127,7 @@ test('a mail that was archived while its answer was on the way is marked in the 
 
 test('a full mailbox is told', async () => {
   const full = await startDovecot({
-    settings: 'mail_plugins = quota\nplugin {\n quota = count\n quota_vsizes = yes\n quota_rule = *:messages=1\n}'
+    quota: { messages: 1 }
   })
   onTestFinished(full.stop)
   const { answer } = await whileSending(full)

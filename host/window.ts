@@ -26,6 +26,15 @@ class HostEvent {
 
 let lastContentsId = 0
 
+/** Nobody could reach a program that has no window. Chromium's own words fill the terminal. */
+function endWithoutWindow(error: Error): never {
+  const reason = /No usable sandbox/.test(error.message)
+    ? 'this system allows it no sandbox. Allow user namespaces, or install Chromium from the system’s own packages'
+    : error.message.split('\n', 1)[0]
+  console.error(`Chromium can’t open the window: ${reason}.`)
+  process.exit(1)
+}
+
 const menuKeys = (): ReadonlyMap<string, HostMenuItem> => Menu.getApplicationMenu()?.itemsByKey() ?? new Map()
 
 /** The page in a window. */
@@ -218,7 +227,7 @@ export class BrowserWindow extends EventEmitter {
       width,
       height,
       switches: chromiumSwitches()
-    })
+    }).catch(endWithoutWindow)
     await this.webContents.attach(context)
     this.webContents.once('dom-ready', () => this.emit('ready-to-show'))
     return context

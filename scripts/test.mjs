@@ -5,6 +5,7 @@ import { readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { electronProgram, installPackages, projectNode } from './prepare.mjs'
 import { requirePrograms, serverEnvironment } from './programs.mjs'
+import { sandboxSwitches } from './sandbox.mjs'
 import { root } from './step.mjs'
 
 const WORLDS = ['src/shared', 'src/bridge', 'src/main', 'src/renderer', 'host', '.']
@@ -20,6 +21,7 @@ if (process.argv.includes('--electron')) {
   const electron = await electronProgram()
   if (!electron) process.exit(1)
   process.env.ELECTRON = electron
+  process.env.ELECTRON_SWITCHES = sandboxSwitches().join(' ')
 }
 
 const listed = execFileSync(node, ['scripts/list-needs.ts', ...filters], { cwd: root, encoding: 'utf8' })

@@ -1,9 +1,10 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import {
   chmodSync,
   chownSync,
   copyFileSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -15,6 +16,7 @@ import {
 import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import { certificates, createCertificates } from './certificates.ts'
+import { type DovecotWishes, dovecotSettings } from './dovecot-settings.ts'
 import { freePort, portAnswers } from './ports.ts'
 
 /** What a test needs to know of the running server. Any user name signs in with the one password. */
@@ -34,19 +36,12 @@ export interface OwnDovecot extends Dovecot {
   stop(): void
 }
 
-export interface DovecotOptions {
-  /** Further lines for its configuration, such as one that hides a capability. */
-  readonly settings?: string
-  /** Lets access tokens sign in, too: what is asked about one, which stands at the end of the address. */
-  readonly tokenInfo?: string
-}
-
 const NOBODY = 65534
 const root = process.getuid?.() === 0
 const owner = root ? { uid: NOBODY, gid: NOBODY } : userInfo()
 
 /** Starts a Dovecot of its own in a new folder. */
-export async function startDovecot({ settings = '', tokenInfo }: DovecotOptions = {}): Promise<OwnDovecot> {
+export async function startDovecot(wishes: DovecotWishes = {}): Promise<OwnDovecot> {
   createCertificates()
   // A short path: the names of Dovecot's sockets must fit into a hundred characters.
   const folder = mkdtempSync('/tmp/pw-dovecot-')
@@ -64,8 +59,13 @@ export async function startDovecot({ settings = '', tokenInfo }: DovecotOptions 
     folder
   }
   const file = join(folder, 'dovecot.conf')
-  writeFileSync(file, `${configuration(server)}\n${tokenInfo ? tokenSignIn(folder, tokenInfo) : ''}\n${settings}\n`)
-  const start = () => spawn('dovecot', ['-F', '-c', file], { stdio: ['ignore', 'ignore', 'pipe'] })
+  writeFileSync(file, dovecotSettings({ ...server, owner, authority: certificates.authority }, wishes))
+  let complaints = ''
+  const start = () => {
+    const started = spawn('dovecot', ['-F', '-c', file], { stdio: ['ignore', 'ignore', 'pipe'] })
+    started.stderr.on('data', (text) => (complaints += text))
+    return started
+  }
   let process = start()
   const restart = async () => {
     process.kill('SIGTERM')
@@ -77,26 +77,12 @@ export async function startDovecot({ settings = '', tokenInfo }: DovecotOptions 
   try {
     await portAnswers(server.imapsPort)
   } catch (error) {
-    const log = readFileSync(join(folder, 'log'), 'utf8')
+    // It has no log yet where its settings are refused.
+    const log = existsSync(join(folder, 'log')) ? readFileSync(join(folder, 'log'), 'utf8') : ''
     stop()
-    throw new Error(`Dovecot did not start: ${log}`, { cause: error })
+    throw new Error(`Dovecot did not start: ${complaints}${log}`, { cause: error })
   }
   return { ...server, restart, stop }
-}
-
-function tokenSignIn(folder: string, tokenInfo: string): string {
-  const file = join(folder, 'oauth2.conf')
-  writeFileSync(
-    file,
-    `tokeninfo_url = ${tokenInfo}\nusername_attribute = email\ntls_ca_cert_file = ${certificates.authority}\n`
-  )
-  return `
-auth_mechanisms = plain xoauth2
-passdb {
-  driver = oauth2
-  mechanisms = xoauth2
-  args = ${file}
-}`
 }
 
 function end(process: ChildProcess, folder: string): void {
@@ -155,76 +141,4 @@ export function renumber({ folder }: Pick<Dovecot, 'folder'>, user: string, mail
   const uidValidity = Number(/ V(\d+)/.exec(readFileSync(list, 'utf8'))?.[1])
   for (const file of readdirSync(maildir)) if (file.startsWith('dovecot.index')) rmSync(join(maildir, file))
   writeFileSync(list, `3 V${uidValidity + 1} N1\n`)
-}
-
-function configuration({ folder, imapPort, imapsPort, password }: Dovecot): string {
-  const { username } = userInfo()
-  const internalUser = root ? 'root' : username
-  // Not every user has a group of their own name.
-  const internalGroup = execFileSync('id', ['-gn'], { encoding: 'utf8' }).trim()
-  return `
-base_dir = ${folder}/run
-log_path = ${folder}/log
-protocols = imap
-listen = 127.0.0.1
-ssl = yes
-ssl_cert = <${folder}/c.pem
-ssl_key = <${folder}/k.pem
-default_internal_user = ${internalUser}
-default_internal_group = ${internalGroup}
-default_login_user = ${root ? 'nobody' : username}
-mail_location = maildir:${folder}/mail/%u
-mail_max_userip_connections = 100
-first_valid_uid = 0
-auth_failure_delay = 0
-mail_uid = ${owner.uid}
-mail_gid = ${owner.gid}
-passdb {
-  driver = static
-  args = password=${password}
-}
-userdb {
-  driver = static
-  args = uid=${owner.uid} gid=${owner.gid} home=${folder}/mail/%u
-}
-namespace inbox {
-  inbox = yes
-  mailbox Sent {
-    special_use = \\Sent
-    auto = subscribe
-  }
-  mailbox Drafts {
-    special_use = \\Drafts
-    auto = subscribe
-  }
-  mailbox Trash {
-    special_use = \\Trash
-    auto = subscribe
-  }
-  mailbox Junk {
-    special_use = \\Junk
-    auto = subscribe
-  }
-  mailbox Archive {
-    special_use = \\Archive
-    auto = subscribe
-  }
-}
-service imap-login {
-  chroot =
-  inet_listener imap {
-    port = ${imapPort}
-  }
-  inet_listener imaps {
-    port = ${imapsPort}
-    ssl = yes
-  }
-}
-# Nobody is made to wait for an earlier wrong password.
-service anvil {
-  chroot =
-  unix_listener anvil-auth-penalty {
-    mode = 0
-  }
-}`
 }

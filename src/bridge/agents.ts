@@ -27,8 +27,35 @@ export interface AgentToolRequest {
   readonly arguments: Readonly<Record<string, unknown>>
 }
 
+/**
+ * What a lookup tells an agent. Named are the members in which the main process looks for secrets; beside them
+ * agents get whatever else the page tells.
+ */
+export type AgentResult = AgentMail | AgentSearch | AgentTodos | AgentMailboxes
+
+export interface AgentMail {
+  readonly subject: string
+  readonly text: string
+}
+
+export interface AgentSearch {
+  readonly total: number
+  readonly note?: string
+  readonly emails: readonly { readonly subject: string; readonly preview: string }[]
+}
+
+export interface AgentTodos {
+  readonly total: number
+  readonly note?: string
+  readonly todos: readonly object[]
+}
+
+export interface AgentMailboxes {
+  readonly mailboxes: readonly object[]
+}
+
 export type AgentToolAnswer =
-  | { readonly ok: true; readonly label: string; readonly result: unknown }
+  | { readonly ok: true; readonly label: string; readonly result: AgentResult }
   | { readonly ok: false; readonly error: string }
 
 export interface AgentRequests {

@@ -1,14 +1,9 @@
+import type { AccountSyncStatus } from '../shared/account-sync.ts'
 import type { CalendarFeed } from '../shared/calendar/calendar-feed.ts'
 import type { Calendar, CalendarColor } from '../shared/calendar/subscriptions.ts'
 
-export interface CalendarSyncStatus {
-  readonly state: 'off' | 'signed-out' | 'syncing' | 'synced' | 'unavailable' | 'error'
-  readonly syncedAt?: number
-  readonly error?: 'rate' | 'limit' | 'failed'
-}
-
 export interface CalendarSyncEvent {
-  readonly status: CalendarSyncStatus
+  readonly status: AccountSyncStatus
   readonly calendarsChanged: boolean
 }
 
@@ -32,8 +27,8 @@ export interface CalendarRequests {
   'calendars:update': (input: UpdateCalendarInput) => { readonly calendar: Calendar; readonly feed?: CalendarFeed }
   'calendars:unsubscribe': (calendarId: string) => void
   'calendars:fetch': (calendarId: string) => CalendarFeed
-  'calendars:sync': () => CalendarSyncStatus
-  'calendars:sync-status': () => CalendarSyncStatus
+  'calendars:sync': () => AccountSyncStatus
+  'calendars:sync-status': () => AccountSyncStatus
 }
 
 export interface CalendarPushes {

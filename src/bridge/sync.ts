@@ -1,3 +1,5 @@
+import type { SyncFailureReason } from '../shared/account-sync.ts'
+
 export interface SyncItem {
   readonly key: string
   readonly version: number
@@ -26,7 +28,7 @@ export interface SyncAck {
 
 export interface SyncFailure {
   readonly ok: false
-  readonly reason: 'off' | 'signed-out' | 'unavailable' | 'limit' | 'too-large' | 'rate' | 'failed'
+  readonly reason: SyncFailureReason
 }
 
 export type PullOutcome = SyncFailure | (SyncPage & { readonly ok: true; readonly account: string })

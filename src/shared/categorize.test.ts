@@ -20,6 +20,8 @@ test.each([
   ['updates', mail('no-reply@shop.test', 'Your code', { text: 'Your code is 482913.' })],
   ['verification', mail('no-reply@shop.test', 'Your code', { text: 'Your sign-in code is 482913.' })],
   ['verification', mail('no-reply@shop.test', 'Your code: 482913')],
+  ['verification', mail('no-reply@shop.test', '482913 es tu código de Acme')],
+  ['updates', mail('no-reply@air.test', 'Your flight’s confirmation code: QX7T2P')],
   ['promotions', mail('no-reply@shop.test', 'Your discount code: SAVE20', { text: 'Take your discount.' })],
   ['verification', mail('service@mail.test', '您的验证码：482913')],
   ['verification', mail('konto@mail.test', 'Bitte Anmeldung bestätigen')],

@@ -1,4 +1,7 @@
 import type { MailAddress } from './email-address.ts'
+import { FORWARD_PREFIX, REPLY_PREFIX, wholeWord } from './mail-words.ts'
+import { GENERIC, NON_AUTH_CONTEXT, STRONG } from './secrets/code-words.ts'
+import { secretNames } from './secrets/secret-names.ts'
 
 /** The categories in the order of tabs, counts and filters. */
 export const MAIL_CATEGORIES = ['important', 'verification', 'updates', 'promotions', 'social', 'forums'] as const
@@ -107,15 +110,10 @@ const PROMO_SUBJECT = any(
 )
 
 /** A subject that talks about codes or links instead of bringing one. */
-const VERIFICATION_DISCUSSION = /^(?:re|fwd?|aw|答复|回复|轉寄|转发)\s*:|\b(?:how|why|guide|tutorial|newsletter)\b/i
+const VERIFICATION_DISCUSSION = any(REPLY_PREFIX, FORWARD_PREFIX, /\b(?:how|why|guide|tutorial|newsletter)\b/)
 
-const VERIFICATION_CODE = any(
-  /\b(?:verification|confirmation|authentication|auth|security|login|sign[ -]?in|access|password[ -]reset|two[ -]factor|2fa)[ -]+(?:code|pin)\b/,
-  /\bone[ -]time[ -]+(?:code|password|passcode|pin)\b|\botp\b/,
-  /(?:anmelde|bestätigungs|sicherheits|verifizierungs|einmal)[ -]?(?:code|pin)/,
-  /验证码|驗證碼|校验码|校驗碼|动态密码|動態密碼|認証コード|인증\s*코드/,
-  /code de v[eé]rification|c[oó]digo de verificaci[oó]n/
-)
+const VERIFICATION_CODE = new RegExp(secretNames('code'), 'iu')
+const CONFIRMATION_CODE = new RegExp(secretNames('confirmation'), 'iu')
 
 const VERIFICATION_LINK = any(
   /\b(?:verify|confirm|validate|activate)\s+(?:(?:your|the)\s+)?(?:e[ -]?mail(?:\s+address)?|account|registration|sign[ -]?up\b)/,
@@ -127,20 +125,15 @@ const VERIFICATION_LINK = any(
   /(?:Anmeldung|E-Mail(?:-Adresse)?)\s+bestätigen/
 )
 
-const CODE_VALUE = any(
-  /\b(?:code|passcode|pin)\s*(?:(?:is|[:：])\s*)?(?=[a-z]*\d)[a-z\d]{4,10}(?!\w)/,
-  /\b(?=[a-z]*\d)[a-z\d]{4,10}\s+is\s+your\b/,
-  /(?:验证码|驗證碼|校验码|校驗碼)(?:为|為|是|[:：])?\s*[a-z\d]{4,10}(?!\w)/
+const VALUE = '(?=[a-z]*\\d)[a-z\\d]{4,10}'
+const CODE_VALUE = new RegExp(
+  `(?:${wholeWord(secretNames('bare'))}|${secretNames('code')})\\s*(?:(?:${secretNames('is')}|[:：])\\s*)?${VALUE}(?!\\w)|\\b${VALUE}\\s+is\\s+your\\b`,
+  'iu'
 )
 
 const AUTH_CONTEXT = any(
   /\b(?:log[ -]?in|sign[ -]?in|account|password|registration)\b|\b(?:verif|authenticat)/,
   /登录|登入|注册|註冊|验证|驗證/
-)
-
-const NON_AUTH_CODE = any(
-  /\b(?:discount|coupon|promo|voucher|gift|referral|order|booking|tracking|product|postal|zip|ticket|invoice|receipt|shipping)\b/,
-  /优惠|優惠|折扣|物流|订单|訂單/
 )
 
 const FORUM_LIST_ID =
@@ -166,14 +159,25 @@ export function isVerificationMail(full: CategorizeInput): boolean {
   const input = capped(full)
   const { subject } = input
   if (input.hasCalendarInvite || VERIFICATION_DISCUSSION.test(subject)) return false
-  if (VERIFICATION_CODE.test(subject) || VERIFICATION_LINK.test(subject)) return true
+  if (namesCode(subject) || VERIFICATION_LINK.test(subject)) return true
   if (input.hasListUnsubscribe || !fromMachine(input)) return false
-  if (CODE_VALUE.test(subject) && !NON_AUTH_CODE.test(subject) && !PROMO_SUBJECT.test(subject)) return true
+  const isOffer = NON_AUTH_CONTEXT.test(subject) || PROMO_SUBJECT.test(subject)
+  if (!isOffer && bringsCode(subject, GENERIC.before)) return true
 
   const text = (input.text ?? '').slice(0, MAX_VERIFICATION_TEXT_CHARS)
   if (VERIFICATION_LINK.test(text)) return true
-  if (!CODE_VALUE.test(text)) return false
-  return VERIFICATION_CODE.test(text) || (AUTH_CONTEXT.test(`${subject} ${text}`) && !NON_AUTH_CODE.test(text))
+  if (!bringsCode(text, STRONG.after, STRONG.before)) return false
+  return namesCode(text) || (AUTH_CONTEXT.test(`${subject} ${text}`) && !NON_AUTH_CONTEXT.test(text))
+}
+
+/** A booking has a "confirmation code", too. */
+function namesCode(text: string): boolean {
+  return VERIFICATION_CODE.test(text) || (CONFIRMATION_CODE.test(text) && !NON_AUTH_CONTEXT.test(text))
+}
+
+/** A code right beside its name, or as one of the patterns has it. */
+function bringsCode(text: string, ...patterns: readonly RegExp[]): boolean {
+  return /\d/.test(text) && (CODE_VALUE.test(text) || patterns.some((pattern) => text.search(pattern) !== -1))
 }
 
 /** The category that a firm rule gives, if any. */

@@ -19,6 +19,11 @@ export function linkHost(url: string): string {
   return URL.parse(url)?.hostname.replace(/^www\./, '') ?? url
 }
 
+/** The text with each address as its host alone: the rest of it is long, and may be a key. */
+export function withHostsAlone(text: string): string {
+  return text.replace(/\bhttps?:\/\/[^\s<>"'\]]*[^\s<>"'\].,;:!?)]/gi, linkHost)
+}
+
 /** The web addresses that stand in plain text, without the punctuation of their sentences. */
 export function bareAddresses(text: string): readonly string[] {
   const urls: string[] = []

@@ -1,3 +1,5 @@
+import type { SyncFailureReason } from '../../shared/account-sync.ts'
+
 export type SyncErrorKind =
   | 'session'
   | 'unavailable'
@@ -37,6 +39,14 @@ export class SyncError extends Error {
     this.status = status
     this.code = code
   }
+}
+
+/** What those who sync make of it, in whichever process they run. */
+export function syncFailureReason(error: unknown): SyncFailureReason {
+  if (!(error instanceof SyncError)) return 'failed'
+  const { kind } = error
+  if (kind === 'session') return 'signed-out'
+  return kind === 'unavailable' || kind === 'limit' || kind === 'too-large' || kind === 'rate' ? kind : 'failed'
 }
 
 export function kindOfStatus(status: number): SyncErrorKind {

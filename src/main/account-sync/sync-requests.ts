@@ -7,7 +7,7 @@ import { requestDoor } from '../requests/request-door.ts'
 import type { TrustedIpc } from '../shell/trusted-ipc.ts'
 import { accountOf, type SyncAccess } from './sync-access.ts'
 import { SYNC_KEY, SyncClient } from './sync-client.ts'
-import { SyncError } from './sync-error.ts'
+import { SyncError, syncFailureReason } from './sync-error.ts'
 
 /** Not the calendars: their items hold the feed addresses, which the page must not see. */
 const kindSchema = z.literal('reply-drafts')
@@ -52,18 +52,11 @@ async function relay<Answer extends object>(
   try {
     return { ...(await ask(new SyncClient(session))), ok: true, account: accountOf(session) }
   } catch (error) {
-    const reason = reasonOf(error)
+    const reason = syncFailureReason(error)
     if (reason === 'signed-out') access.endSession(session.token)
     if (reason === 'failed') console.warn(`[sync] ${logText(error)}`)
     return { ok: false, reason }
   }
-}
-
-function reasonOf(error: unknown): SyncFailure['reason'] {
-  if (!(error instanceof SyncError)) return 'failed'
-  const { kind } = error
-  if (kind === 'session') return 'signed-out'
-  return kind === 'unavailable' || kind === 'limit' || kind === 'too-large' || kind === 'rate' ? kind : 'failed'
 }
 
 /** The words of another error might quote an item. */

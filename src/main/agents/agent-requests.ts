@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { AgentToolAnswer } from '../../bridge/agents.ts'
+import type { AgentResult, AgentToolAnswer } from '../../bridge/agents.ts'
 import { IPC } from '../../bridge/channels.ts'
 import { AGENT_CLIENT_KINDS } from '../../shared/agents.ts'
 import { formatValidationError } from '../../shared/validation.ts'
@@ -18,7 +18,7 @@ const AnswerSchema = z.discriminatedUnion('ok', [
   z.object({
     ok: z.literal(true),
     label: z.string().max(MAX_ANSWER_LABEL_CHARS),
-    result: z.unknown().refine(fitsInResult)
+    result: z.custom<AgentResult>(fitsInResult)
   }),
   z.object({ ok: z.literal(false), error: z.string().min(1).max(MAX_ANSWER_ERROR_CHARS) })
 ])
@@ -63,7 +63,7 @@ function registerAgentIpc(ipc: TrustedIpc, service: AgentService, relay: AgentTo
 
 function fitsInResult(value: unknown): boolean {
   try {
-    return JSON.stringify(value).length <= MAX_AGENT_RESULT_CHARS
+    return typeof value === 'object' && value !== null && JSON.stringify(value).length <= MAX_AGENT_RESULT_CHARS
   } catch {
     return false
   }

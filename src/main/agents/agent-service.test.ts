@@ -7,7 +7,11 @@ import { McpHttpServer } from './mcp-server.ts'
 
 function setUp(settings: Record<string, unknown> = {}, others: Partial<AgentCollaborators> = {}) {
   const secrets = new Map<string, string>()
-  const runTool = vi.fn<AgentCollaborators['runTool']>(async () => ({ ok: true, label: 'Looked', result: { a: [1] } }))
+  const runTool = vi.fn<AgentCollaborators['runTool']>(async () => ({
+    ok: true,
+    label: 'Looked',
+    result: { mailboxes: [] }
+  }))
   const store = { get: (key: string) => settings[key], assign: vi.fn((patch) => void Object.assign(settings, patch)) }
   const service = new AgentService({
     store,
@@ -107,7 +111,7 @@ test('arguments are cleaned before the page sees them, or it sees none', async (
   const { service, runTool, call } = setUp()
   await service.setEnabled(true)
   expect(await call('search_mail', { query: 2024, from: null, unread: 'true', limit: '5', other: 1 })).toBe(
-    '{\n  "a": [\n    1\n  ]\n}'
+    '{\n  "mailboxes": []\n}'
   )
   expect(await call('search_mail', { limit: 51 })).toMatch(/^Invalid search_mail arguments \(limit\): .+\.$/)
   expect(await call('read_mail', { id: ' ' })).toMatch(/^Invalid read_mail arguments \(id\)/)

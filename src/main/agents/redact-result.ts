@@ -1,7 +1,7 @@
+import type { AgentResult } from '../../bridge/agents.ts'
 import { changeTexts, WORD_CHARACTER } from '../../shared/result-texts.ts'
 import { REDACTION_MARKERS, redactSecrets, replaceSecrets } from '../../shared/secrets/hide-secrets.ts'
 import { normalizeText } from '../../shared/secrets/normalize-text.ts'
-import { isJsonObject, type JsonObject } from './json-rpc.ts'
 
 const IN_WORD = new RegExp(WORD_CHARACTER, 'u')
 
@@ -9,29 +9,31 @@ const IN_WORD = new RegExp(WORD_CHARACTER, 'u')
  * A lookup's result without its secrets. Each mail is judged as a whole: the subject may say what the number in
  * the text is, and a summary may repeat it without a word.
  */
-export function redactResult(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(redactResult)
-  if (!isJsonObject(value)) return changeTexts(value, (text) => redactText(text, []))
-  if ('subject' in value || 'mail' in value) return redactMail(value)
-  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, redactResult(member)]))
+export function redactResult(result: AgentResult): AgentResult {
+  if ('text' in result) return redactTogether(result, `${result.subject}\n${result.text}`)
+  if ('emails' in result) {
+    const emails = result.emails.map((mail) => redactTogether(mail, `${mail.subject}\n${mail.preview}`))
+    return { ...result, emails }
+  }
+  if ('todos' in result) return { ...result, todos: result.todos.map((todo) => redactTogether(todo)) }
+  return redactTogether(result)
 }
 
 type Secret = readonly [value: string, marker: string]
 
-/** A mail, or a to-do with the mail that it came from. */
-function redactMail(mail: JsonObject): JsonObject {
+/** What is a secret in one of the texts, or in the words that belong together, is hidden in all of them. */
+function redactTogether<Told extends object>(told: Told, words = ''): Told {
   const found = new Map<string, string>()
   const search = (text: string) =>
     replaceSecrets(normalizeText(text), (kind, value) => {
       found.set(value, REDACTION_MARKERS[kind])
       return REDACTION_MARKERS[kind]
     })
-  changeTexts(mail, search)
-  const body = mail.text ?? mail.preview
-  if (typeof body === 'string') search(`${mail.subject}\n${body}`)
+  changeTexts(told, search)
+  search(words)
 
   const longestFirst = [...found].toSorted(([a], [b]) => b.length - a.length)
-  return changeTexts(mail, (text) => redactText(text, longestFirst))
+  return changeTexts(told, (text) => redactText(text, longestFirst))
 }
 
 /** A text without secrets keeps its own letters. */

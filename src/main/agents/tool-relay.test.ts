@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AgentToolRelay } from './tool-relay.ts'
 
-const DONE = { ok: true, label: 'Done', result: 1 } as const
+const DONE = { ok: true, label: 'Done', result: { mailboxes: [] } } as const
 const pageOf = (id: number) => ({ id, send: vi.fn(), isDestroyed: () => false })
 const lastAsked = (page: ReturnType<typeof pageOf>): string => page.send.mock.lastCall?.[1].requestId
 const pass = vi.advanceTimersByTimeAsync

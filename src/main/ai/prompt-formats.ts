@@ -1,8 +1,10 @@
 import { format } from 'date-fns/format'
+import type { SummaryLanguage } from '../../bridge/ai.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
-import { ownText, type PromptText } from './prompt-text.ts'
+import { ownText, type PromptText, prompt } from './prompt-text.ts'
+import { languageByScript } from './text/language.ts'
 
-// How every prompt writes dates and people. Addresses are outside text: they still have to pass `promptLine`.
+// How every prompt writes dates, people and languages. Addresses are outside text: they still have to pass `promptLine`.
 
 const MAX_LISTED_RECIPIENTS = 20
 
@@ -29,4 +31,12 @@ export function formatAddressList(addresses: readonly MailAddress[]): string {
 
 export function firstName(userName: string): string {
   return userName.trim().split(/\s/)[0] ?? ''
+}
+
+/** The language to write in: the wanted one, or that of the mail, whose body tells. */
+export function languageWords(wanted: SummaryLanguage, body: string): PromptText {
+  if (wanted !== 'auto') return prompt`${wanted}, whatever the email's language`
+  const known = languageByScript(body)
+  const itsOwn = prompt`the language of the email's newest message`
+  return known ? prompt`${known}, ${itsOwn}` : itsOwn
 }

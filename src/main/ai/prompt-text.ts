@@ -1,10 +1,10 @@
 import { OVERHANG_CHARS } from '../../shared/secrets/halved-secrets.ts'
-import { hideCodes } from '../../shared/secrets/hide-codes.ts'
+import { hideCodes, UNKNOWN_MAIL } from '../../shared/secrets/hide-codes.ts'
 import { type Placeholders, redactSecrets } from '../../shared/secrets/hide-secrets.ts'
 import { normalizeText, withoutInvisible } from '../../shared/secrets/normalize-text.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'
 import { type MailWords, withCodes } from './text/mail-body.ts'
-import { neutralizeTags } from './text/neutralize-tags.ts'
+import { breakChatMarks, neutralizeTags } from './text/neutralize-tags.ts'
 
 declare const checked: unique symbol
 
@@ -25,8 +25,7 @@ const TRUNCATION_MARKER = '[truncated]'
 
 /** Words that others wrote: a header, a tool's result, anything from a mail. */
 export function promptText(text: string, tags: PromptTags, max = MAX_UNTRUSTED_CHARS): PromptText {
-  // Its mail is unknown and may have gone to many, where "code" alone means a coupon.
-  return admit(withCodes({ text, truncated: false }, { subject: '', hasListUnsubscribe: true }), tags, max).text
+  return admit(withCodes({ text, truncated: false }, UNKNOWN_MAIL), tags, max).text
 }
 
 /** The same on one line. */
@@ -35,13 +34,18 @@ export function promptLine(text: string, tags: PromptTags, max?: number): Prompt
 }
 
 /** The subject, or a link's words: one line of a mail, without the codes that the rest of it tells of. */
-export function promptMailLine(text: string, { codes }: MailWords, tags: PromptTags): PromptText {
-  return squashWhitespace(admit({ text, truncated: false, codes }, tags, MAX_UNTRUSTED_CHARS).text) as PromptText
+export function promptMailLine(
+  text: string,
+  { codes }: MailWords,
+  tags: PromptTags,
+  max = MAX_UNTRUSTED_CHARS
+): PromptText {
+  return squashWhitespace(admit({ text, truncated: false, codes }, tags, max).text) as PromptText
 }
 
 /** A mail's body as `rawBody` reads it; "(empty)" when it has none. */
-export function promptBody(body: MailWords, tags: PromptTags): PromptPart {
-  const { text, truncated } = admit(body, tags, MAX_BODY_CHARS)
+export function promptBody(body: MailWords, tags: PromptTags, max = MAX_BODY_CHARS): PromptPart {
+  const { text, truncated } = admit(body, tags, max)
   return { text: (text.trim() || '(empty)') as PromptText, truncated }
 }
 
@@ -111,7 +115,8 @@ function admit(words: MailWords, tags: PromptTags, max: number): PromptPart {
   // Markers are shorter than most secrets, and must not draw the end of the overhang into view.
   const cap = overhangs ? Math.max(0, Math.min(max, hidden.length - OVERHANG_CHARS)) : max
   const truncated = words.truncated || overhangs || hidden.length > cap
-  return { text: neutralizeTags(truncated ? cutAndMark(hidden, cap) : hidden, tags) as PromptText, truncated }
+  const cut = truncated ? cutAndMark(hidden, cap) : hidden
+  return { text: neutralizeTags(breakChatMarks(cut), tags) as PromptText, truncated }
 }
 
 function cutAndMark(text: string, max: number): string {

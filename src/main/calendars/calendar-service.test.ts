@@ -180,17 +180,24 @@ describe('with the account', () => {
     expect(service.requests.slice(asked).map(({ route }) => route)).toEqual(['GET /v1/sync/calendars'])
   })
 
-  test('two devices that push one address at the same moment end with the same single calendar', async () => {
-    const [desk, laptop] = [await signedIn(), await signedIn()]
-    const [lower] = [await desk.add('A'), await laptop.add('A')].sort()
-    duringNext('GET', laptop.sync)
-    for (const each of [desk, laptop, desk, laptop]) await each.sync()
-    expect([desk.calendars.list(), laptop.calendars.list(), onAccount()]).toMatchObject([
-      [{ id: lower }],
-      [{ id: lower }],
-      [{ key: lower }]
-    ])
-  })
+  test.each(['heard', 'lost'])(
+    'two devices that push one address at the same moment share one calendar, the first answer %s',
+    async (answer) => {
+      const devices = [await signedIn(), await signedIn()]
+      const added = await Promise.all(devices.map(async (each) => ({ ...each, id: await each.add('A') })))
+      const [lower, higher] = added.sort((a, b) => (a.id < b.id ? -1 : 1)) as [(typeof added)[0], (typeof added)[0]]
+      duringNext('GET', () => {
+        if (answer === 'lost') duringNext('POST', () => refusal(504))
+        return lower.sync()
+      })
+      for (const each of [higher, lower, higher, lower]) await each.sync()
+      expect([lower.calendars.list(), higher.calendars.list(), onAccount()]).toMatchObject([
+        [{ id: lower.id }],
+        [{ id: lower.id }],
+        [{ key: lower.id }]
+      ])
+    }
+  )
 
   test('what the user does during a push goes out with the next', async () => {
     const { calendars, add, sync } = await signedIn()
@@ -261,7 +268,7 @@ describe('with the account', () => {
 
   test('a window that gets the focus starts a sync at most once a minute', async () => {
     const { calendars, clock } = await signedIn()
-    const run = vi.spyOn(calendars.sync, 'run').mockResolvedValue({ state: 'synced' })
+    const run = vi.spyOn(calendars.sync, 'run').mockResolvedValue({ state: 'synced', syncedAt: 0 })
     calendars.sync.start()
     const runsAfter = (ms: number) => {
       clock.now += ms

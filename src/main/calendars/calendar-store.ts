@@ -1,10 +1,11 @@
+import type { AccountSyncState } from '../../shared/account-sync.ts'
 import type { JsonStore } from '../storage/json-store.ts'
 import type { SecretStore } from '../storage/secret-store.ts'
-import { type CalendarSyncState, readCalendars, readSyncState, type StoredCalendar } from './stored-calendars.ts'
+import { readCalendars, readSyncState, type StoredCalendar } from './stored-calendars.ts'
 
 export interface CalendarSettings {
   readonly calendars: readonly StoredCalendar[]
-  readonly calendarSync: CalendarSyncState
+  readonly calendarSync: AccountSyncState
 }
 
 export type Secrets = Pick<SecretStore, 'get' | 'set' | 'delete' | 'assertEncryptionAvailable'>
@@ -27,12 +28,12 @@ export class CalendarStore {
   }
 
   /** Nothing before the first sync. */
-  syncState(): CalendarSyncState | undefined {
+  syncState(): AccountSyncState | undefined {
     return readSyncState(this.file.get('calendarSync'))
   }
 
   /** In one write. */
-  save(calendars: readonly StoredCalendar[], calendarSync?: CalendarSyncState): void {
+  save(calendars: readonly StoredCalendar[], calendarSync?: AccountSyncState): void {
     this.file.assign({ calendars, ...(calendarSync && { calendarSync }) })
   }
 

@@ -1,27 +1,26 @@
-import type { CalendarSyncEvent, CalendarSyncStatus } from '../../bridge/calendars.ts'
+import type { CalendarSyncEvent } from '../../bridge/calendars.ts'
+import {
+  type AccountSyncState,
+  type AccountSyncStatus,
+  FOCUS_SYNC_GAP_MS,
+  MAX_SYNC_PAGES,
+  offerAgain,
+  SYNC_INTERVAL_MS,
+  statusOfFailure,
+  syncingAfter,
+  syncPauseMs,
+  syncStateFor
+} from '../../shared/account-sync.ts'
 import { singleFlight } from '../../shared/single-flight.ts'
 import { accountOf, type SyncAccess } from '../account-sync/sync-access.ts'
 import { SyncClient } from '../account-sync/sync-client.ts'
-import { SyncError, type SyncErrorKind } from '../account-sync/sync-error.ts'
+import { SyncError, type SyncErrorKind, syncFailureReason } from '../account-sync/sync-error.ts'
 import type { ServiceSession } from '../ai/account/session-store.ts'
 import type { CalendarStore } from './calendar-store.ts'
 import { loggableError } from './loggable-error.ts'
-import {
-  applyAcks,
-  applyPage,
-  type LocalCalendars,
-  type Merged,
-  offerAgain,
-  pendingChanges
-} from './merge-with-account.ts'
-import type { CalendarSyncState } from './stored-calendars.ts'
+import { applyAcks, applyPage, type LocalCalendars, type Merged, pendingChanges } from './merge-with-account.ts'
 
-const MAX_PAGES = 1000
 const SYNC_DELAY_MS = 1000
-const CALENDAR_SYNC_INTERVAL_MS = 300_000
-const CALENDAR_SYNC_ON_FOCUS_MS = 60_000
-const UNAVAILABLE_RETRY_MS = 3_600_000
-const RATE_RETRY_MS = 60_000
 
 /** Failures that waiting won't mend: we and the service misunderstand each other. */
 const FAULTS: readonly (SyncErrorKind | undefined)[] = ['invalid', 'too-large', 'bad-response']
@@ -45,7 +44,7 @@ export class CalendarSync {
   private readonly options: CalendarSyncOptions
   private readonly now: () => number
   private readonly flight = singleFlight(() => this.runOnce())
-  private lastStatus: CalendarSyncStatus = { state: 'syncing' }
+  private lastStatus: AccountSyncStatus = { state: 'syncing' }
   private pause: { readonly account: string; readonly until: number } | undefined
   private timer: NodeJS.Timeout | undefined
   private interval: NodeJS.Timeout | undefined
@@ -59,7 +58,7 @@ export class CalendarSync {
     options.access.onSessionChange(() => this.sessionChanged())
   }
 
-  status(): CalendarSyncStatus {
+  status(): AccountSyncStatus {
     if (!this.isAvailable()) return { state: 'off' }
     return this.options.access.currentSession() ? this.lastStatus : { state: 'signed-out' }
   }
@@ -67,19 +66,19 @@ export class CalendarSync {
   /** Syncs now, and from now on every few minutes. */
   start(): void {
     this.lastFocusRun = this.now()
-    this.interval = setInterval(() => void this.run(), CALENDAR_SYNC_INTERVAL_MS)
+    this.interval = setInterval(() => void this.run(), SYNC_INTERVAL_MS)
     void this.run()
   }
 
   /** The user may be back from another device. */
   windowFocused(): void {
-    if (this.now() - this.lastFocusRun < CALENDAR_SYNC_ON_FOCUS_MS) return
+    if (this.now() - this.lastFocusRun < FOCUS_SYNC_GAP_MS) return
     this.lastFocusRun = this.now()
     void this.run()
   }
 
   /** Never fails: the status tells how it went. */
-  async run(): Promise<CalendarSyncStatus> {
+  async run(): Promise<AccountSyncStatus> {
     await this.flight({ rerunIfBusy: true }).catch((error: unknown) => logFailure(error))
     return this.status()
   }
@@ -116,16 +115,14 @@ export class CalendarSync {
     if (this.pause?.account === run.account && this.now() < this.pause.until) return
     this.pause = undefined
 
-    const { syncedAt } = this.lastStatus
-    const lastGood = syncedAt === undefined ? {} : { syncedAt }
-    this.setStatus({ state: 'syncing', ...lastGood })
+    this.setStatus(syncingAfter(this.lastStatus))
     try {
       this.adopt(run)
       await this.pull(run)
       await this.push(run)
       if (this.isCurrent(run)) this.setStatus({ state: 'synced', syncedAt: this.now() })
     } catch (error) {
-      if (this.isCurrent(run)) this.setStatus(this.failed(run, error, lastGood))
+      if (this.isCurrent(run)) this.setStatus(this.failed(run, error))
     } finally {
       if (run.calendarsChanged) this.announce(true)
     }
@@ -134,12 +131,12 @@ export class CalendarSync {
   /** An account that is new to this device gets all its calendars. */
   private adopt(run: Run): void {
     if (this.store.syncState()?.account === run.account) return
-    this.store.save(offerAgain(this.store.calendars()), this.stateOf(run))
+    this.store.save(this.store.calendars().map(offerAgain), this.stateOf(run))
   }
 
   private async pull(run: Run): Promise<void> {
     const client = new SyncClient(run.session)
-    for (let pages = 0; pages < MAX_PAGES; pages++) {
+    for (let pages = 0; pages < MAX_SYNC_PAGES; pages++) {
       const { cursor } = this.stateOf(run)
       const page = await client.pull('calendars', cursor)
       if (!this.isCurrent(run)) return
@@ -183,9 +180,8 @@ export class CalendarSync {
     return { calendars, addresses, removals: this.stateOf(run).removals }
   }
 
-  private stateOf({ account }: Run): CalendarSyncState {
-    const stored = this.store.syncState()
-    return stored?.account === account ? stored : { account, cursor: 0, removals: [] }
+  private stateOf({ account }: Run): AccountSyncState {
+    return syncStateFor(account, this.store.syncState())
   }
 
   /** The user may sign out during any wait; what comes back after that belongs to nobody. */
@@ -193,28 +189,18 @@ export class CalendarSync {
     return this.options.access.currentSession()?.token === session.token
   }
 
-  private failed(run: Run, error: unknown, lastGood: Pick<CalendarSyncStatus, 'syncedAt'>): CalendarSyncStatus {
-    switch (kindOf(error)) {
-      case 'session':
-        this.options.access.endSession(run.session.token)
-        return { state: 'signed-out' }
-      case 'unavailable':
-        this.pause = { account: run.account, until: this.now() + UNAVAILABLE_RETRY_MS }
-        return { state: 'unavailable' }
-      case 'rate':
-        this.pause = { account: run.account, until: this.now() + RATE_RETRY_MS }
-        return { state: 'error', error: 'rate', ...lastGood }
-      case 'limit':
-        return { state: 'error', error: 'limit', ...lastGood }
-      default:
-        logFailure(error)
-        return { state: 'error', error: 'failed', ...lastGood }
-    }
+  private failed({ session, account }: Run, error: unknown): AccountSyncStatus {
+    const reason = syncFailureReason(error)
+    if (reason === 'signed-out') this.options.access.endSession(session.token)
+    const pauseMs = syncPauseMs(reason)
+    if (pauseMs > 0) this.pause = { account, until: this.now() + pauseMs }
+    const status = statusOfFailure(reason, this.lastStatus)
+    if (status.state === 'error' && status.error === 'failed') logFailure(error)
+    return status
   }
 
-  private setStatus(status: CalendarSyncStatus): void {
-    const { state, syncedAt, error } = this.lastStatus
-    if (status.state === state && status.syncedAt === syncedAt && status.error === error) return
+  private setStatus(status: AccountSyncStatus): void {
+    if (JSON.stringify(status) === JSON.stringify(this.lastStatus)) return
     this.lastStatus = status
     this.announce(false)
   }

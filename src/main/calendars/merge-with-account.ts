@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { SyncAck, SyncChange, SyncItem, SyncPage } from '../../bridge/sync.ts'
+import { confirmed, isUnsent, offerAgain, outranks } from '../../shared/account-sync.ts'
 import { MAX_ACCOUNT_SYNC_CHANGES } from '../../shared/ai-limits.ts'
 import { normalizeCalendarUrl } from '../../shared/calendar/calendar-url.ts'
 import { cleanCalendarName } from '../../shared/calendar/subscriptions.ts'
@@ -25,14 +26,9 @@ const syncedSchema = looksSchema.extend({
   created_at: z.number().nonnegative().optional().catch(undefined)
 })
 
-/** As for an account that has never heard of them. */
-export function offerAgain(calendars: readonly StoredCalendar[]): StoredCalendar[] {
-  return calendars.map((calendar) => ({ ...calendar, version: 0, edits: Math.max(1, calendar.edits) }))
-}
-
 /** Takes in the account's changes. What was changed or removed here wins, except over a removal there. */
 export function applyPage(local: LocalCalendars, page: SyncPage, now: number): Merged {
-  const merge = startMerge({ ...local, calendars: page.reset ? offerAgain(local.calendars) : local.calendars })
+  const merge = startMerge({ ...local, calendars: page.reset ? local.calendars.map(offerAgain) : local.calendars })
   for (const item of page.items) {
     if (item.deleted) merge.forget(item.key)
     else applyItem(merge, item, now)
@@ -42,7 +38,12 @@ export function applyPage(local: LocalCalendars, page: SyncPage, now: number): M
 
 function applyItem(merge: Merge, { key, version, data }: SyncItem, now: number): void {
   const own = merge.calendars.get(key)
-  if (merge.removals.has(key) || (own && (own.edits > 0 || own.version >= version))) return
+  if (merge.removals.has(key)) return
+  if (own && outranks(own, { version })) {
+    // The push whose answer got lost has arrived: a twin mustn't pass for the only one that the account has.
+    merge.calendars.set(key, { ...own, version: Math.max(own.version, version) })
+    return
+  }
   const synced = readSyncedCalendar(data)
   if (!synced) return
 
@@ -75,9 +76,9 @@ function readSyncedCalendar(data: unknown) {
 /** The next push: removals first, and no key that went out in this run already. */
 export function pendingChanges(local: LocalCalendars, pushed: ReadonlySet<string>): SyncChange[] {
   const removals = local.removals.map((key): SyncChange => ({ key, deleted: true }))
-  const edits = local.calendars.flatMap(({ id, name, color, hidden, createdAt, version, edits }) => {
+  const edits = local.calendars.filter(isUnsent).flatMap(({ id, name, color, hidden, createdAt }) => {
     const url = local.addresses.get(id)
-    if ((edits === 0 && version > 0) || url === undefined || !SYNC_KEY.test(id)) return []
+    if (url === undefined || !SYNC_KEY.test(id)) return []
     return { key: id, data: { name, color, url, hidden, created_at: createdAt } }
   })
   return [...removals, ...edits].filter(({ key }) => !pushed.has(key)).slice(0, MAX_ACCOUNT_SYNC_CHANGES)
@@ -90,10 +91,8 @@ export function applyAcks(local: LocalCalendars, sent: readonly StoredCalendar[]
     const own = merge.calendars.get(key)
     const sentEdits = sent.find(({ id }) => id === key)?.edits
     if (deleted) merge.forget(key)
-    else if (own) {
-      const edits = own.edits === sentEdits ? 0 : own.edits
-      merge.calendars.set(key, { ...own, version: Math.max(own.version, version), edits })
-    } else if (sentEdits !== undefined) merge.removals.add(key)
+    else if (own) merge.calendars.set(key, confirmed(own, version, sentEdits))
+    else if (sentEdits !== undefined) merge.removals.add(key)
   }
   return merge.result()
 }

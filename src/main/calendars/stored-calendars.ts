@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { AccountSyncState, SyncedRecord } from '../../shared/account-sync.ts'
 import {
   CALENDAR_COLORS,
   type Calendar,
@@ -7,19 +8,7 @@ import {
 } from '../../shared/calendar/subscriptions.ts'
 import { SYNC_KEY } from '../account-sync/sync-client.ts'
 
-export interface StoredCalendar extends Calendar {
-  /** The account's version that was last seen; 0 while the account isn't known to have the calendar. */
-  readonly version: number
-  /** Changes made here that the account hasn't acknowledged. */
-  readonly edits: number
-}
-
-export interface CalendarSyncState {
-  readonly account: string
-  readonly cursor: number
-  /** Calendars removed here, until the account has acknowledged that. */
-  readonly removals: readonly string[]
-}
+export type StoredCalendar = Calendar & SyncedRecord
 
 export const calendarIdSchema = z.string().min(1).max(MAX_CALENDAR_ID_LENGTH)
 
@@ -59,7 +48,7 @@ export function readCalendars(value: unknown): StoredCalendar[] {
     .sort((a, b) => a.createdAt - b.createdAt || (a.id < b.id ? -1 : 1))
 }
 
-export function readSyncState(value: unknown): CalendarSyncState | undefined {
+export function readSyncState(value: unknown): AccountSyncState | undefined {
   const state = syncStateSchema.safeParse(value).data
   const isKey = (key: unknown): key is string => typeof key === 'string' && SYNC_KEY.test(key)
   return state && { ...state, removals: [...new Set(state.removals.filter(isKey))] }

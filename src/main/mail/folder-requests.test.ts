@@ -10,17 +10,16 @@ const mail = (subject: string, body = 'Hello') =>
   `From: Ann <ann@mail.test>\r\nTo: robin@mail.test\r\nSubject: ${subject}\r\nMessage-ID: <${subject}@mail.test>\r\n\r\n${body}\r\n`
 
 /** What every server has to offer, and no folder but the inbox. The shared one has much more. */
-const BARE = `
-protocol imap {
-  imap_capability = IMAP4rev1 LITERAL+ ID
-}
-namespace inbox {
+const BARE = {
+  capability: 'IMAP4rev1 LITERAL+ ID',
+  settings: `namespace inbox {
   ${['Sent', 'Drafts', 'Trash', 'Junk', 'Archive'].map((name) => `mailbox ${name} {\n auto = no\n}`).join('\n')}
 }`
+}
 
 let bare: Dovecot & { stop(): void }
 beforeAll(async () => {
-  bare = await startDovecot({ settings: BARE })
+  bare = await startDovecot(BARE)
 })
 afterAll(() => bare.stop())
 
@@ -266,7 +265,8 @@ describe('a server of its own kind', () => {
 
   test('a resumed move takes nothing in a view of all mail for a copy', async () => {
     const all = await startDovecot({
-      settings: `${BARE.replace('LITERAL+', 'LITERAL+ SPECIAL-USE')}\nnamespace inbox {\n mailbox Everything {\n auto = create\n special_use = \\All\n}\n}`
+      capability: 'IMAP4rev1 LITERAL+ SPECIAL-USE ID',
+      settings: `${BARE.settings}\nnamespace inbox {\n mailbox Everything {\n auto = create\n special_use = \\All\n}\n}`
     })
     onTestFinished(all.stop)
     const { id, username } = open(all)
@@ -293,16 +293,7 @@ describe('a server of its own kind', () => {
   })
 
   test('a full target without MOVE: what could not be copied is not deleted', async () => {
-    const full = await startDovecot({
-      settings: `${BARE}
-protocol imap {
-  mail_plugins = quota
-}
-plugin {
-  quota = maildir:User
-  quota_rule = *:storage=10K
-}`
-    })
+    const full = await startDovecot({ ...BARE, quota: { kilobytes: 10 } })
     try {
       const { id, username } = open(full)
       deliver(full, username, mail('large', 'x'.repeat(8000)))

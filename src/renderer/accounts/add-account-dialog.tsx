@@ -1,7 +1,8 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { fetchedInIdle } from '../kit/fetched-in-idle.tsx'
 import { useUi } from '../state/ui.ts'
 
-const AddAccount = lazy(async () => ({ default: (await import('./add-account.tsx')).AddAccount }))
+const AddAccount = fetchedInIdle(async () => (await import('./add-account.tsx')).AddAccount)
 
 /** Mounted once. What it shows is made anew each time it opens, so nothing typed before is left. */
 export function AddAccountDialog() {

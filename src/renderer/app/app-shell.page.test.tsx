@@ -113,6 +113,18 @@ test('after a dialog the keyboard is with the mail, and not in a search that was
   await expect.poll(() => document.activeElement).toBe(row(first).element())
 })
 
+test('a view that opens from another has the keyboard, and not what had it before', async () => {
+  ui().setView({ kind: 'replies' })
+  for (const name of ['Settings', 'Check inbox']) {
+    const button = page.getByRole('button', { name, exact: true })
+    await expect.element(button).toBeVisible()
+    ;(button.element() as HTMLElement).focus()
+    await expect.poll(() => document.activeElement).toBe(button.element())
+  }
+  ui().setView({ kind: 'todo' })
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('Calendar')
+})
+
 test('a notice opens its mail, unless a draft or nothing is there', async () => {
   ui().openSettings()
   ui().setView({ kind: 'mailbox', role: 'sent' })

@@ -10,6 +10,9 @@ const MAX_FRAMES = 12
 
 const MAX_VISITED = 100
 
+/** A view, or the page of a dialog: what goes away in it leaves the keyboard there, and one that opens takes it. */
+const HOME = '[data-keyboard-home]'
+
 /**
  * Keeps the keyboard's place in the window: steps through the list take it along, and when the control that has it
  * goes away, it returns to where it was before.
@@ -18,6 +21,8 @@ export function keepKeyboardPlace(): () => void {
   const listening = new AbortController()
   const { signal } = listening
   let visited: readonly HTMLElement[] = []
+  /** Of each control that had the keyboard: what has gone no longer knows. */
+  const homes = new WeakMap<HTMLElement, HTMLElement>()
   let frame = 0
 
   const goToMail = (frames = MAX_FRAMES) => {
@@ -30,12 +35,16 @@ export function keepKeyboardPlace(): () => void {
       else if (frames > 0) goToMail(frames - 1)
     })
   }
-  const goBack = () => {
+  const goBackFrom = (left: HTMLElement) => {
     const scope = topmostDialog() ?? document.body
-    const previous = visited.findLast(
-      (element) => element.matches(MAIL_ROW) || (scope.contains(element) && !isGone(element))
+    const before = homes.get(left)
+    const home = before && (scope.contains(before) ? before : scope.querySelector<HTMLElement>(HOME))
+    const area = home ?? scope
+    const previous = visited.findLast((element) =>
+      element.matches(MAIL_ROW) ? !home : area.contains(element) && !isGone(element)
     )
-    if (previous && !previous.matches(MAIL_ROW)) previous.focus()
+    if (home) (previous ?? home).focus({ preventScroll: true })
+    else if (previous && !previous.matches(MAIL_ROW) && !before) previous.focus()
     else goToMail()
   }
 
@@ -43,6 +52,8 @@ export function keepKeyboardPlace(): () => void {
     if (!(target instanceof HTMLElement) || isDialog(target)) return
     const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(MAIL_ROW)))
     visited = [...others, target].slice(-MAX_VISITED)
+    const home = target.closest<HTMLElement>(HOME)
+    if (home) homes.set(target, home)
   }
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget !== null || !(target instanceof HTMLElement)) return
@@ -61,7 +72,7 @@ export function keepKeyboardPlace(): () => void {
     if (!isGone(left) || !(activeElement === document.body || isDialog(activeElement))) return
     const successor = successorOf(left)
     if (successor) successor.focus()
-    else goBack()
+    else goBackFrom(left)
     if (!successor && left.isConnected && left.matches(':disabled')) returnOnceEnabled(left, signal)
   }
   document.addEventListener('focusin', onFocusIn, { signal })

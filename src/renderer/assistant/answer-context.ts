@@ -1,4 +1,5 @@
 import { emailKey, withAsciiDomain } from '../../shared/email-address.ts'
+import { REPLY_PREFIX } from '../../shared/mail-words.ts'
 import { parseAddressList } from '../kit/people.ts'
 import type { AssistantChat, ChatTurn, MailRef } from '../store/assistant-chat.ts'
 import { normalizeSubject } from '../store/subjects.ts'
@@ -7,8 +8,6 @@ import { attachmentsOf, lookupsSinceUser } from './chat.ts'
 
 /** What the model knew when it wrote an answer. */
 export type ChatBefore = Pick<AssistantChat, 'turns' | 'mails'>
-
-const REPLY_SUBJECT = /^\s*(?:re|aw|sv|回复|答复)\s*[:：]/i
 
 /** From the "@" outwards: trying each letter as a beginning takes the square of a long word's length. */
 const EMAIL = /@(?<=([\p{L}\p{N}._%+-]+)@)[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/gu
@@ -31,7 +30,7 @@ export function replyTargetFor(before: ChatBefore): MailRef | undefined {
 
 /** The mail that a draft answers by its "Re:" alone. */
 export function replyBySubject(before: ChatBefore, subject: string): MailRef | undefined {
-  if (!REPLY_SUBJECT.test(subject)) return undefined
+  if (!REPLY_PREFIX.test(subject)) return undefined
   const newestFirst = Object.values(before.mails).toSorted((a, b) => b.date - a.date)
   const key = normalizeSubject(subject)
   return [replyTargetFor(before), ...newestFirst].find((mail) => mail && normalizeSubject(mail.subject) === key)

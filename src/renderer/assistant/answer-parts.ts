@@ -1,3 +1,4 @@
+import { GREETING } from '../../shared/mail-words.ts'
 import { partialTagLength } from '../../shared/text.ts'
 import type { AssistantChat, MailRef } from '../store/assistant-chat.ts'
 import { chatBefore, replyBySubject, replyTargetFor } from './answer-context.ts'
@@ -25,8 +26,6 @@ const CLOSE_TAG = '</draft>'
 /** A draft reaches to its closing tag, or to the end while that hasn't come. */
 const DRAFT = /<draft\s*>(.*?)(<\/draft\s*>|$)/gis
 
-const GREETING =
-  /^(?:(?:hi|hello|hey|dear|greetings|good (?:morning|afternoon|evening|day)|to whom it may concern|bonjour|hallo|hola|guten tag|sehr geehrte[rs]?|liebe[rs]?|moin|servus)\b|你好|您好|尊敬的|こんにちは|拝啓|안녕하세요)/i
 const MAX_SALUTATION_CHARS = 80
 
 /** A stored answer as it is shown, each draft with the mail that it answers. */

@@ -63,8 +63,10 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
   return (
     <section
       aria-label="Calendar"
+      data-keyboard-home
+      tabIndex={-1}
       style={{ minWidth: PANE_LIMITS.todo.min, ...(!fill && { width }) }}
-      className={`@container relative flex flex-col ${fill ? 'flex-1' : 'border-line border-r-[0.5px]'}`}
+      className={`@container outline-hidden relative flex flex-col ${fill ? 'flex-1' : 'border-line border-r-[0.5px]'}`}
     >
       <TodoHeader
         list={choice.list}

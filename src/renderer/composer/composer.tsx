@@ -1,17 +1,10 @@
 import { AnimatePresence } from 'motion/react'
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { fetchedInIdle } from '../kit/fetched-in-idle.tsx'
 import { useCompose } from './compose-store.ts'
 
 /** Comes with the editor, which the first screen doesn't need. */
-const loadCard = () => import('./composer-card.tsx')
-const ComposerCard = lazy(async () => ({ default: (await loadCard()).ComposerCard }))
-
-// Or what is typed right after the first "r" would come before there is anywhere to write.
-requestIdleCallback(() => {
-  loadCard().catch(() => {
-    // Opening a draft tries again, and tells.
-  })
-})
+const ComposerCard = fetchedInIdle(async () => (await import('./composer-card.tsx')).ComposerCard)
 
 interface ComposerProps {
   /** There is no conversation beside it: the card takes all the room. */

@@ -18,7 +18,10 @@ export function toSaved({ attachments, missingFiles = [], ...draft }: ComposeDra
   }
 }
 
-/** Earlier versions left out what they didn't know yet. A send that was never answered may have arrived. */
+/**
+ * Earlier versions left out what they didn't know yet. A send that was never answered may have arrived, once it had
+ * its Message-ID.
+ */
 export function fromSaved({
   updatedAt: _,
   unsavedFiles = [],
@@ -32,7 +35,7 @@ export function fromSaved({
     showBcc: draft.showBcc ?? draft.bcc.trim() !== '',
     // Without its files it is another message.
     ...(unsavedFiles.length > 0 ? { missingFiles: unsavedFiles } : messageId !== undefined && { messageId }),
-    ...(sendingSince !== undefined && { maybeSent: true })
+    ...(sendingSince !== undefined && messageId !== undefined && { maybeSent: true })
   }
 }
 

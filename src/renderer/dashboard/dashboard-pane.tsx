@@ -23,8 +23,10 @@ export function DashboardPane({ fill }: { readonly fill: boolean }) {
   return (
     <section
       aria-label="Dashboard"
+      data-keyboard-home
+      tabIndex={-1}
       style={{ minWidth: PANE_LIMITS.list.min }}
-      className={`@container flex flex-1 flex-col ${fill ? '' : 'border-line border-r-[0.5px]'}`}
+      className={`@container outline-hidden flex flex-1 flex-col ${fill ? '' : 'border-line border-r-[0.5px]'}`}
     >
       <DashboardHeader range={range} onRange={setRange} fill={fill} />
       <div className="relative min-h-0 flex-1 overflow-y-auto @min-[520px]:p-5 p-3 [scrollbar-gutter:stable]">

@@ -1,5 +1,5 @@
 import type { Bridge } from '../../bridge/bridge.ts'
-import type { CalendarSyncStatus } from '../../bridge/calendars.ts'
+import type { AccountSyncStatus } from '../../shared/account-sync.ts'
 import { checkedUrl } from '../../shared/calendar/calendar-url.ts'
 import { parseIcsFeed } from '../../shared/calendar/parse-feed.ts'
 import {
@@ -33,7 +33,7 @@ export function createDemoCalendars(now: () => number, getAccount: Bridge['ai'][
   const checkUnique = (url: string) => {
     if ([...subscriptions.values()].some((each) => each.url === url)) throw new Error(DUPLICATE_CALENDAR_MESSAGE)
   }
-  const status = async (): Promise<CalendarSyncStatus> =>
+  const status = async (): Promise<AccountSyncStatus> =>
     (await getAccount()).signedIn ? { state: 'synced', syncedAt: now() } : { state: 'signed-out' }
 
   return {

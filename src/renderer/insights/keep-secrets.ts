@@ -1,5 +1,5 @@
 import type { TextAnswer } from '../../bridge/ai.ts'
-import { findCodes } from '../../shared/secrets/hide-codes.ts'
+import { findCodes, UNKNOWN_MAIL } from '../../shared/secrets/hide-codes.ts'
 import { placeholders, secretsIn } from '../../shared/secrets/hide-secrets.ts'
 
 // The main process hides what it finds in the piece that it gets. A code that was selected without its label, or
@@ -21,7 +21,7 @@ export async function askWithout(
 
 /** What the words around a selection show to be secret; the selection itself, when it is a part of that. */
 export function secretsAround(selected: string, context: string): readonly string[] {
-  const secrets = [...secretsIn(context), ...findCodes({ subject: '', text: context, hasListUnsubscribe: true })]
+  const secrets = [...secretsIn(context), ...findCodes({ ...UNKNOWN_MAIL, text: context })]
   const isPart = selected.length >= MIN_PART_CHARS && secrets.some((secret) => secret.includes(selected))
   return isPart ? [selected] : secrets
 }

@@ -18,6 +18,7 @@ const at = (...parts: [number, number, number, number?, number?]) => new Date(..
 test.each([
   [now - 299_999, 'Just now', 'Just now', 'Today'],
   [now - 300_000, '14:55', '2:55 PM', 'Today'],
+  [now + 59_999, 'Just now', 'Just now', 'Today'],
   [now + 60_000, '15:01', '3:01 PM', 'Today'],
   [at(2025, 11, 31, 9, 5), 'Yesterday', 'Yesterday 9:05 AM', 'Yesterday'],
   [at(2025, 11, 30, 23, 59), '2025/12/30', 'Dec 30, 2025, 11:59 PM', 'This week'],

@@ -1,11 +1,13 @@
 import { format, isSameDay, isSameYear, startOfDay, subDays } from 'date-fns'
 
-const JUST_NOW_MS = 300_000
+const MINUTE_MS = 60_000
+const JUST_NOW_MS = 5 * MINUTE_MS
 const KB = 1024
 const MB = KB * KB
 
+/** `now` may be the last tick of a clock that ticks once a minute, and what came after it isn't the future. */
 function isJustNow(time: number, now: number): boolean {
-  return now - time >= 0 && now - time < JUST_NOW_MS
+  return now - time > -MINUTE_MS && now - time < JUST_NOW_MS
 }
 
 function isYesterday(time: number, now: number): boolean {

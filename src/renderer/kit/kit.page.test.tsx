@@ -1,3 +1,4 @@
+import { Suspense } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -5,6 +6,7 @@ import { page, userEvent } from 'vitest/browser'
 import './theme.css'
 import { ConfirmDialog, confirmAction } from './confirm.tsx'
 import { Dialog } from './dialog.tsx'
+import { fetchedInIdle } from './fetched-in-idle.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from './menu.tsx'
 import { PopoverClose, PopoverContent, PopoverRoot, PopoverTrigger } from './popover.tsx'
 import { ResizeHandle } from './resize-handle.tsx'
@@ -32,6 +34,20 @@ test('a dialog asks to close and stays until it is let go', async () => {
   await dialog.getByRole('button', { name: 'Close' }).click()
   expect(onOpenChange.mock.calls).toEqual([[false], [false]])
   await expect.element(dialog).toBeVisible()
+})
+
+test('what was fetched in the idle shows at once, without an empty moment', async () => {
+  const load = vi.fn(async () => () => <p>There</p>)
+  const Part = fetchedInIdle(load)
+  await vi.waitUntil(() => load.mock.settledResults.length > 0)
+  flushSync(() =>
+    root.render(
+      <Suspense fallback="Nothing yet">
+        <Part />
+      </Suspense>
+    )
+  )
+  expect(document.body.textContent).toContain('There')
 })
 
 test('a question is answered by its buttons and by Escape', async () => {

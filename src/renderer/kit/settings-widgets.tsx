@@ -15,7 +15,11 @@ export function SettingsPage({ title, children }: Children & { readonly title: s
         <h2 className="font-bold text-[22px]">{title}</h2>
         <DialogClose />
       </header>
-      <div className="min-h-0 flex-1 overflow-y-auto px-8 pt-1 pb-12 [scrollbar-gutter:stable]">
+      <div
+        data-keyboard-home
+        tabIndex={-1}
+        className="min-h-0 flex-1 overflow-y-auto px-8 pt-1 pb-12 outline-hidden [scrollbar-gutter:stable]"
+      >
         <div className="flex flex-col gap-6">{children}</div>
       </div>
     </section>

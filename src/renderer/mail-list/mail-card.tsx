@@ -45,15 +45,17 @@ export const MailCard = memo(function MailCard(props: RowProps) {
           {rowHasFiles(message) && <FilesMark />}
           <Time date={message.date} />
         </span>
-        <span className={`line-clamp-2 break-words leading-snug ${seen ? '' : 'font-semibold'}`}>
+        <span dir="auto" className={`line-clamp-2 break-words leading-snug ${seen ? '' : 'font-semibold'}`}>
           {conversation.subject || '(no subject)'}
         </span>
         {summary ? (
-          <span className="w-full whitespace-pre-line break-words text-muted">
+          <span dir="auto" className="w-full whitespace-pre-line break-words text-muted">
             <SummaryLine text={summary.join('\n')} />
           </span>
         ) : (
-          <span className="line-clamp-2 break-words text-muted">{message.snippet}</span>
+          <span dir="auto" className="line-clamp-2 break-words text-muted">
+            {message.snippet}
+          </span>
         )}
       </button>
     </PointedRow>

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useRef } from 'react'
 import { PANE_LIMITS } from '../kit/pane-widths.ts'
 import { ResizeHandle } from '../kit/resize-handle.tsx'
-import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { useIsWide } from '../kit/use-is-wide.ts'
 import { useFolders } from '../mailbox/folders.ts'
 import { hasCategoryTabs } from '../mailbox/list-view.ts'
@@ -77,8 +76,9 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
       <div
         ref={scrollArea}
         data-mail-list-scroll
+        // It has the keyboard only while there are no rows yet to take it, and no Tab leads here.
         tabIndex={-1}
-        className={`min-h-0 flex-1 overflow-y-auto px-2 [overflow-anchor:none] ${INNER_FOCUS_RING}`}
+        className="min-h-0 flex-1 overflow-y-auto px-2 outline-hidden [overflow-anchor:none]"
       >
         {startFailure !== null && !rows?.length && <StartFailure message={startFailure} />}
         {startFailure === null && rows?.length === 0 && (

@@ -113,6 +113,7 @@ function TwoLines({ message, conversation, checked = false, selectMode, outgoing
         </span>
         <span className="flex items-end gap-2">
           <span
+            dir="auto"
             className={`line-clamp-2 min-w-0 flex-1 break-words leading-snug ${seen ? 'text-muted' : 'font-medium'}`}
           >
             {conversation.subject || '(no subject)'}
@@ -134,7 +135,7 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
       <span className="flex w-[184px] shrink-0">
         <RowNames {...conversation} seen={seen} />
       </span>
-      <span className={`min-w-0 flex-1 truncate ${seen ? 'text-muted' : 'font-medium'}`}>
+      <span dir="auto" className={`min-w-0 flex-1 truncate ${seen ? 'text-muted' : 'font-medium'}`}>
         {summary === undefined ? conversation.subject || '(no subject)' : <SummaryLine text={summary} />}
       </span>
       <Flags row={message} />
@@ -150,7 +151,7 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
 export function SummaryLine({ text }: { readonly text: string }) {
   return (
     <>
-      <span className="mr-1.5 inline-block align-[-1px] text-accent">
+      <span className="me-1.5 inline-block align-[-1px] text-accent">
         <SparkleIcon size={12} />
       </span>
       {text}

@@ -1,38 +1,21 @@
 import { MAX_TRANSLATE_CHUNK_CHARS } from '../../shared/ai-limits.ts'
-import { htmlToText, isHtmlSource, normalizeWhitespace } from '../../shared/html-to-text.ts'
+import { type MailBodies, type MailText, readMailText } from '../../shared/mail-text.ts'
 import { cutText } from '../../shared/text.ts'
 
 /** Short enough that the first paragraphs show soon. */
 const TRANSLATE_CHUNK_CHARS = Math.min(3000, MAX_TRANSLATE_CHUNK_CHARS)
 const MAX_TRANSLATE_CHARS = 30_000
-const MAX_HTML_CHARS = 1_000_000
 
 /** Where a paragraph may be broken, the best places first. */
 const BREAKS: readonly RegExp[] = [/[.!?](?=\s|$)|[。！？]/g, /\n/g, /\s/g]
 
-export interface TranslationSource {
-  readonly text: string
-  readonly truncated: boolean
-}
-
 /** The readable text of a mail, up to a length that is worth translating. */
-export function translationSource({
-  text = '',
-  html = ''
-}: {
-  readonly text?: string | undefined
-  readonly html?: string | undefined
-}): TranslationSource {
-  const source = readableText(text, html)
-  if (source.length <= MAX_TRANSLATE_CHARS) return { text: source, truncated: false }
-  const paragraph = source.lastIndexOf('\n\n', MAX_TRANSLATE_CHARS)
+export function translationSource(mail: MailBodies): MailText {
+  const { text, truncated } = readMailText(mail)
+  if (text.length <= MAX_TRANSLATE_CHARS) return { text, truncated }
+  const paragraph = text.lastIndexOf('\n\n', MAX_TRANSLATE_CHARS)
   const end = paragraph > MAX_TRANSLATE_CHARS / 2 ? paragraph : MAX_TRANSLATE_CHARS
-  return { text: cutText(source, end).trim(), truncated: true }
-}
-
-function readableText(text: string, html: string): string {
-  if (!/\S/.test(text)) return htmlToText(html.slice(0, MAX_HTML_CHARS))
-  return isHtmlSource(text) ? htmlToText(text.slice(0, MAX_HTML_CHARS)) : normalizeWhitespace(text)
+  return { text: cutText(text, end).trim(), truncated: true }
 }
 
 /** The text in pieces that end where a paragraph or at least a sentence does. */

@@ -39,7 +39,7 @@ test.each([
 
 test('the text is read from wherever it is', () => {
   expect(translationSource({ text: ' ', html: '<p>Hello</p><img>' }).text).toBe('Hello')
-  expect(translationSource({ text: '<html><p>Hello</p></html>', html: '<p>Other</p>' }).text).toBe('Hello')
+  expect(translationSource({ text: '<html><p>Hello</p></html>', html: '<p>Shown</p>' }).text).toBe('Shown')
 })
 
 test.each([

@@ -30,7 +30,7 @@ const NEEDED = { need: 'needed', reason: 'Ann asks.', draft: 'Yes.' } as const
 const mail = (uid: number, fields: Partial<StoredMessage> = {}) => makeMessage({ uid, date: START + uid, ...fields })
 const receive = (...mails: readonly StoredMessage[]) => putMessages(db, mails)
 const ownAnswer = (uid: number, folder: string) =>
-  mail(uid + 100, { folder, from: { email: 'me@example.org' }, threadId: mail(uid).threadId })
+  mail(uid + 100, { folder, from: { email: 'me@example.org' }, to: [mail(uid).from], inReplyTo: mail(uid).messageId })
 const byHand = () => checkInboxForReplies({ manual: true })
 const toasts = () => useUi.getState().toasts.map(({ message }) => message)
 const waiting = async () => (await db.replyDrafts.orderBy('date').toArray()).map(({ subject }) => subject)
@@ -130,4 +130,19 @@ test('an answer that was sent elsewhere ends the matter; one that was only begun
   listFolders.mockResolvedValue([...DEMO_FOLDERS])
   await byHand()
   expect(await waiting()).toEqual(['Message 2', 'Message 4'])
+})
+
+test('three people who ask in one conversation each get a draft, and who asks twice gets one', async () => {
+  const asks = (uid: number, name: string) =>
+    mail(uid, { from: { email: `${name}@example.org` }, references: [mail(1).messageId] })
+  await receive(mail(1), asks(2, 'bob'), asks(3, 'cy'), asks(4, 'bob'))
+  await byHand()
+  expect(await waiting()).toEqual(['Message 1', 'Message 3', 'Message 4'])
+})
+
+test('a mail that came to two mailboxes is asked about once', async () => {
+  const other = { id: 'other', email: 'mara@example.com', displayName: 'Mara' } as MailAccount
+  useApp.setState(({ accounts }) => ({ accounts: [...accounts, other] }))
+  await receive(mail(1), mail(1, { accountId: 'other', uid: 7, messageId: mail(1).messageId, date: START + 1 }))
+  expect([await byHand(), await byHand()].map(({ asked }) => asked)).toEqual([1, 0])
 })

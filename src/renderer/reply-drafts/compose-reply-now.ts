@@ -14,7 +14,7 @@ import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { conversationMembers } from '../sync/conversation-actions.ts'
 import { canWriteReply, reportReplyProblem, WRITING_FAILED, writeReply } from './ask-for-reply.ts'
-import { ownAddresses } from './later-messages.ts'
+import { ownAddresses } from './own-addresses.ts'
 import { editReplyDraftInComposer } from './reply-actions.ts'
 
 /** "Draft a reply": opens the one that waits for this conversation, or else one that the AI writes at once. */

@@ -1,6 +1,7 @@
 import { createQueuedReply } from '../composer/create-draft.ts'
 import { openReplyDraft, sendingAccount } from '../composer/open-reply-draft.ts'
 import { checkDraft } from '../composer/sending/check-draft.ts'
+import { cardAtLastLook } from '../composer/sending/last-look.ts'
 import { confirmBlanks } from '../composer/sending/send-composer.ts'
 import { sendDraft } from '../composer/sending/send-draft.ts'
 import { recordReplyDraftDiscarded } from '../insights/dashboard-activity.ts'
@@ -11,13 +12,9 @@ import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { findByMessageId } from '../store/messages.ts'
-import { accountOfDraft, isEdited, type ReplyDraft } from '../store/reply-draft.ts'
+import { accountOfDraft, isEdited } from '../store/reply-draft.ts'
 import { canWriteReply, reportReplyProblem, writeReply } from './ask-for-reply.ts'
 import { freeDraft, ifFree, whileBusy } from './reply-holds.ts'
-import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
-
-/** How long Send waits for word from the user's other devices. */
-const LAST_LOOK_MS = 3000
 
 // During every read and question a second click, the composer or another device may take the draft. So each
 // action looks at it once more in the step in which it acts.
@@ -32,19 +29,14 @@ export async function sendReplyDraft(id: string): Promise<boolean> {
   const letter = createQueuedReply(account.id, seen, await findByMessageId(db, account.id, seen.messageId))
   const problem = checkDraft(letter)
   if (problem !== undefined) return refuse(problem)
-  const sent = await whileBusy(id, 'sending', async () => {
-    const latest = await afterLastLook(id)
-    if (!latest) return refuse('This reply has been sent or discarded on another device.')
-    if (latest.text === seen.text) return sendDraft(letter, { keptByCaller: true })
+  const mayLeave = async () => {
+    const card = await cardAtLastLook(letter)
+    if (!card) return refuse('This reply has been sent or discarded on another device.')
+    if (card.text === seen.text) return true
     return refuse('This reply has just been changed on another device. Read it before you send it.')
-  })
+  }
+  const sent = await whileBusy(id, 'sending', () => sendDraft(letter, { keptByCaller: true, mayLeave }))
   return sent ?? false
-}
-
-/** The last sync may be minutes old. A service that hangs doesn't hold the mail back. */
-async function afterLastLook(id: string): Promise<ReplyDraft | undefined> {
-  await Promise.race([syncReplyDrafts(), new Promise((resolve) => setTimeout(resolve, LAST_LOOK_MS))])
-  return db.replyDrafts.get(id)
 }
 
 export async function discardReplyDraft(id: string): Promise<void> {

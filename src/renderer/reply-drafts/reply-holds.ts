@@ -1,16 +1,13 @@
 import { useCompose } from '../composer/compose-store.ts'
 import { flushDraftPersistence } from '../composer/draft-persistence.ts'
+import { holdBy } from '../composer/sending/last-look.ts'
 import { type ReplyBusy, useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { db } from '../store/database.ts'
 import type { ReplyDraft } from '../store/reply-draft.ts'
-import type { SavedDraft } from '../store/saved-draft.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
 
-/** What keeps a reply from every action. "unsettled": nobody knows whether an earlier try has arrived. */
-export type ReplyHold = ReplyBusy | 'unsettled'
-
-/** A message of the composer, open or stored. */
-type Letter = Pick<SavedDraft, 'replyDraftId' | 'sendingSince' | 'maybeSent'>
+/** What keeps a reply from every action. */
+export type ReplyHold = ReplyBusy | ReturnType<typeof holdBy>
 
 export function useReplyHold(id: string): ReplyHold | undefined {
   const busy = useReplyDrafts(({ busy }) => busy[id])
@@ -51,10 +48,4 @@ export function whileBusy<Result>(
     setBusy(id, state)
     return work(draft).finally(() => setBusy(id, null))
   })
-}
-
-function holdBy(letters: readonly (Letter | null)[], id: string): ReplyHold | undefined {
-  const own = letters.filter((letter) => letter?.replyDraftId === id)
-  if (own.some((letter) => letter?.sendingSince !== undefined)) return 'sending'
-  return own.some((letter) => letter?.maybeSent) ? 'unsettled' : undefined
 }

@@ -1,24 +1,26 @@
 import type { ReplyDraftRequest, ReplyDraftResult } from '../../bridge/ai.ts'
-import { emailKey } from '../../shared/email-address.ts'
+import { emailKey, sameEmail } from '../../shared/email-address.ts'
 import { REPLY_REQUEST_NAME } from '../../shared/reply-options.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'
 import { trimReferences } from '../../shared/trim-references.ts'
 import { useCompose } from '../composer/compose-store.ts'
-import { type Recipients, replyRecipients } from '../composer/recipients/reply-recipients.ts'
+import { replyRecipients } from '../composer/recipients/reply-recipients.ts'
 import { digestsSettled } from '../insights/digests/digest-queue.ts'
+import { answerTo, type Question } from '../insights/replies/answers.ts'
 import { addReplyDraft, recordReplyCheck } from '../insights/replies/reply-queue.ts'
 import { loadReplySettings } from '../insights/replies/reply-settings.ts'
-import { hasFolderList } from '../mailbox/folders.ts'
+import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
+import { awaitFolderRoles } from '../mailbox/lookup/spam-or-trash.ts'
 import { getBridge } from '../state/bridge.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { db } from '../store/database.ts'
+import { messageIdentity } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { MAX_REPLY_SNIPPET_CHARS, MAX_REPLY_SUBJECT_CHARS, type ReplyCheck } from '../store/reply-draft.ts'
 import { replyObstacle, replyRequest } from './ask-for-reply.ts'
-import { laterMessages, loadFolderLists, ownAddresses } from './later-messages.ts'
+import { ownAddresses } from './own-addresses.ts'
 import { MAX_REPLY_MAIL_AGE_MS, replySkipReason } from './skip-rules.ts'
-import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
 import { type Candidate, stillUndecided, undecidedMail } from './undecided-mail.ts'
 
 /** Requests to the AI. Mail that the rules turn away costs none. */
@@ -58,14 +60,15 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
   if (earliest === null) return NOTHING_DONE
   const now = Date.now()
   const candidates = await undecidedMail(Math.max(now - MAX_REPLY_MAIL_AGE_MS, earliest), settings.scope)
-  await loadFolderLists(candidates.map(({ account }) => account.id))
+  if (candidates.length > 0) await awaitFolderRoles()
 
   const counts = { drafted: 0, asked: 0 }
   for (const candidate of candidates) {
     if (counts.asked >= (manual ? CHECKS_PER_MANUAL_PASS : CHECKS_PER_PASS)) break
     if ((await stillUndecided([candidate], settings.scope)).length === 0) continue
     if ((await db.replyDrafts.count()) >= MAX_WAITING_REPLY_DRAFTS) return { ...counts, problem: QUEUE_FULL }
-    const verdict = await judgeByRules(candidate.row, now)
+    const question = questionOf(candidate, now)
+    const verdict = await judgeByRules(candidate.row, question)
     if (verdict === 'skip') await recordReplyCheck(candidate.key, 'skipped', now)
     const mail = verdict === 'ask' && (await getFullMessage(db, candidate.row.id))
     if (!mail) continue
@@ -74,21 +77,51 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
     const request = replyRequest(mail, candidate.account, settings, now)
     const answer = await ask(manual ? { ...request, userRequested: true } : request)
     if ('problem' in answer) return { ...counts, ...answer }
-    if (await takeAnswer(candidate, answer, now)) counts.drafted++
+    if (await takeAnswer(candidate, question, answer)) counts.drafted++
   }
   return counts
 }
 
+/** What a reply remembers of the mail that it answers. */
+function questionOf({ row, account }: Candidate, now: number): Question {
+  const messageId = row.messageId.trim()
+  // RFC 5322, 3.6.4: some programs name only the mail that they answer.
+  const earlier = row.references.length === 0 && row.inReplyTo ? [row.inReplyTo] : row.references
+  return {
+    account: emailKey(account.email),
+    messageId,
+    references: trimReferences([...earlier, messageId]),
+    from: row.from,
+    ...replyRecipients(row, [...ownAddresses()], false),
+    subject: cutText(row.subject, MAX_REPLY_SUBJECT_CHARS),
+    date: row.date,
+    snippet: cutText(squashWhitespace(row.snippet), MAX_REPLY_SNIPPET_CHARS),
+    createdAt: now,
+    updatedAt: now
+  }
+}
+
 /** "later" leaves the mail to another pass. */
-async function judgeByRules(mail: MessageRow, now: number): Promise<'ask' | 'skip' | 'later'> {
-  if (useCompose.getState().draft?.sourceMailId === mail.id) return 'later'
-  const facts = { mail, selfEmails: ownAddresses(), now }
+async function judgeByRules(mail: MessageRow, question: Question): Promise<'ask' | 'skip' | 'later'> {
+  if (useCompose.getState().draft?.inReplyTo === mail.messageId) return 'later'
+  const facts = { mail, selfEmails: ownAddresses(), now: question.createdAt }
   // Most mail is turned away by what its row says, without another read.
-  if (replySkipReason(facts) || recipientsOf(mail).to.length === 0) return 'skip'
-  const [insight, later] = await Promise.all([db.insights.get(mail.id), laterMessages(mail)])
-  const reason = replySkipReason({ ...facts, isSpam: insight?.isSpam, newerInThread: later.length > 0 })
-  if (reason === 'superseded' && !hasFolderList(mail.accountId)) return 'later'
-  return reason ? 'skip' : 'ask'
+  if (replySkipReason(facts) || question.to.length === 0) return 'skip'
+  const [insight, answer, again] = await Promise.all([db.insights.get(mail.id), answerTo(question), asksAgain(mail)])
+  if (answer === 'unknown') return 'later'
+  const newerInThread = again || answer === 'sent'
+  return replySkipReason({ ...facts, isSpam: insight?.isSpam, newerInThread }) ? 'skip' : 'ask'
+}
+
+/** One reply does for all that a person has written; what others ask in the same conversation is theirs. */
+async function asksAgain(mail: MessageRow): Promise<boolean> {
+  const thread = await db.messages.where('threadId').equals(mail.threadId).toArray()
+  return thread.some(
+    (row) =>
+      row.date > mail.date &&
+      sameEmail(row.from.email, mail.from.email) &&
+      messageIdentity(row) !== messageIdentity(mail)
+  )
 }
 
 /** A problem would meet the next mail as well; a failure is this mail's alone. */
@@ -104,8 +137,9 @@ async function ask(request: ReplyDraftRequest): Promise<ReplyDraftResult | { rea
 }
 
 /** Answers whether a draft was queued. */
-async function takeAnswer({ row, account, key }: Candidate, answer: ReplyDraftResult, now: number): Promise<boolean> {
-  const decide = (decision: ReplyCheck['decision']) => recordReplyCheck(key, decision, now).then(() => false)
+async function takeAnswer({ row, key }: Candidate, question: Question, answer: ReplyDraftResult): Promise<boolean> {
+  const decide = (decision: ReplyCheck['decision']) =>
+    recordReplyCheck(key, decision, question.createdAt).then(() => false)
   if ('failed' in answer) {
     console.warn('[reply-drafts] could not draft a reply:', answer.failed)
     const count = (failures.get(row.id) ?? 0) + 1
@@ -113,27 +147,9 @@ async function takeAnswer({ row, account, key }: Candidate, answer: ReplyDraftRe
     return count >= MAX_FAILURES_PER_MAIL && decide('skipped')
   }
   if (answer.draft === '') return decide(answer.need)
-  if ((await db.messages.get(row.id))?.flags.answered) return decide('skipped')
+  if ((await answerTo(question)) === 'sent') return decide('skipped')
 
-  const messageId = row.messageId.trim()
-  const added = await addReplyDraft({
-    account: emailKey(account.email),
-    messageId,
-    references: trimReferences([...row.references, messageId]),
-    from: row.from,
-    ...recipientsOf(row),
-    subject: cutText(row.subject, MAX_REPLY_SUBJECT_CHARS),
-    date: row.date,
-    snippet: cutText(squashWhitespace(row.snippet), MAX_REPLY_SNIPPET_CHARS),
-    need: answer.need === 'optional' ? 'optional' : 'needed',
-    reason: answer.reason,
-    text: answer.draft,
-    createdAt: now,
-    updatedAt: now
-  })
+  const need = answer.need === 'optional' ? 'optional' : 'needed'
+  const added = await addReplyDraft({ ...question, need, reason: answer.reason, text: answer.draft })
   return added !== undefined
-}
-
-function recipientsOf(mail: MessageRow): Recipients {
-  return replyRecipients(mail, [...ownAddresses()], false)
 }

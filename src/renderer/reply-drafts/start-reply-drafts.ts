@@ -1,10 +1,12 @@
 import type { AiAccount } from '../../bridge/ai-account.ts'
+import { isInSent } from '../insights/replies/answers.ts'
 import { forgetOldReplyChecks } from '../insights/replies/reply-queue.ts'
+import { replySyncAccountChanged, startReplyDraftSync } from '../insights/replies/sync/sync-schedule.ts'
 import { useApp } from '../state/app.ts'
+import { db } from '../store/database.ts'
 import { onInboxSynced } from '../sync/sync-all.ts'
 import { checkNewMail } from './check-inbox.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
-import { replySyncAccountChanged, startReplyDraftSync } from './sync/sync-schedule.ts'
 
 /** Has replies drafted as mail arrives, and keeps them in step with the user's other devices. Returns how to stop. */
 export function startReplyDrafts(): () => void {
@@ -15,12 +17,19 @@ export function startReplyDrafts(): () => void {
     void checkNewMail()
   }
 
+  const tidy = () => {
+    dropAnsweredDrafts().catch((error: unknown) => console.error('[reply-drafts] could not tidy the queue:', error))
+  }
+
   const stops = [
     startReplyDraftSync(),
     onInboxSynced((freshIds) => {
       if (backlog === 'before-sync' || freshIds.length > 0) check()
-      else
-        dropAnsweredDrafts().catch((error: unknown) => console.error('[reply-drafts] could not tidy the queue:', error))
+      else tidy()
+    }),
+    // What was answered and archived elsewhere leaves no other trace, and Sent often comes after the inbox.
+    db.onRowsChanged(({ stored }) => {
+      if (stored.some(isInSent)) tidy()
     }),
     useApp.subscribe(({ ai }, previous) => {
       if (signedInAs(ai) !== signedInAs(previous.ai)) replySyncAccountChanged()

@@ -16,6 +16,8 @@ export interface Candidate {
   readonly account: MailAccount
   /** Of its draft and its check. */
   readonly key: string
+  /** All the names that these could have: the mail may have come to several of the user's mailboxes. */
+  readonly keys: readonly string[]
 }
 
 type Scope = ReplyDraftSettings['scope']
@@ -23,23 +25,31 @@ type Scope = ReplyDraftSettings['scope']
 /** The mail of all inboxes about which nothing has been decided, the newest first. */
 export async function undecidedMail(since: number, scope: Scope): Promise<readonly Candidate[]> {
   const found: Candidate[] = []
-  for (const account of useApp.getState().accounts) {
+  const { accounts } = useApp.getState()
+  for (const account of accounts) {
     for await (const rows of folderRowPages(db, { accountId: account.id, folder: INBOX, since }, ROWS_AT_ONCE)) {
       const keyed = rows
         .filter(({ messageId }) => hasThreadableMessageId(messageId))
-        .map(async (row) => ({ row, account, key: await replyDraftKey(account.email, row.messageId) }))
+        .map(async (row) => {
+          const keys = await Promise.all(accounts.map(({ email }) => replyDraftKey(email, row.messageId)))
+          return { row, account, key: await replyDraftKey(account.email, row.messageId), keys }
+        })
       found.push(...(await stillUndecided(await Promise.all(keyed), scope)))
     }
   }
-  return found.sort((a, b) => b.row.date - a.row.date || (a.row.id < b.row.id ? -1 : 1))
+  // Of two copies, all the user's computers take the same.
+  return found.sort((a, b) => b.row.date - a.row.date || (a.key < b.key ? -1 : 1))
 }
 
 /** Mail that got no draft because a reply was only optional is open again once such replies are wanted. */
 export async function stillUndecided(candidates: readonly Candidate[], scope: Scope): Promise<readonly Candidate[]> {
-  const keys = candidates.map(({ key }) => key)
+  const keys = [...new Set(candidates.flatMap(({ keys }) => keys))]
   const [drafts, checks] = await Promise.all([db.replyDrafts.bulkGet(keys), db.replyChecks.bulkGet(keys)])
-  return candidates.filter((_, index) => {
-    const decision = checks[index]?.decision
-    return !drafts[index] && (decision === undefined || (decision === 'optional' && scope === 'all'))
-  })
+  const undecided = new Set(
+    keys.filter((_, index) => {
+      const decision = checks[index]?.decision
+      return !drafts[index] && (decision === undefined || (decision === 'optional' && scope === 'all'))
+    })
+  )
+  return candidates.filter(({ keys }) => keys.every((key) => undecided.has(key)))
 }

@@ -13,8 +13,9 @@ import {
   SlidersHorizontal,
   Tags
 } from 'lucide-react'
-import { type ComponentType, lazy, Suspense, useDeferredValue } from 'react'
+import { type ComponentType, Suspense, useDeferredValue } from 'react'
 import { DialogDescription, DialogRoot, DialogSheet, DialogTitle } from '../kit/dialog.tsx'
+import { fetchedInIdle } from '../kit/fetched-in-idle.tsx'
 import { SettingsPage } from '../kit/settings-widgets.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import type { SettingsTab } from '../state/settings-tab.ts'
@@ -64,26 +65,21 @@ const ICONS: Readonly<Record<SettingsTab, LucideIcon>> = {
   about: Info
 }
 
-/** Loads a page when it is first shown. */
-function page(load: () => Promise<ComponentType>): ComponentType {
-  return lazy(async () => ({ default: await load() }))
-}
-
 const general = () => import('./general-pages.tsx')
 
 const PAGES: Readonly<Record<SettingsTab, ComponentType>> = {
-  accounts: page(async () => (await import('../accounts/accounts-settings.tsx')).AccountsSettingsTab),
-  subscription: page(async () => (await import('../ai-account/settings/ai-settings-tab.tsx')).AiSettingsTab),
-  notifications: page(async () => (await general()).NotificationSettings),
-  inbox: page(async () => (await general()).InboxSettings),
-  composing: page(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
-  safety: page(async () => (await general()).SafetySettings),
-  labels: page(async () => (await import('./labels/labels-page.tsx')).LabelsSettingsTab),
-  language: page(async () => (await general()).LanguageSettings),
-  agents: page(async () => (await import('../agents/agents-settings.tsx')).AgentsSettingsTab),
-  shortcuts: page(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
-  advanced: page(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab),
-  about: page(async () => (await import('./about-page.tsx')).AboutSettingsTab)
+  accounts: fetchedInIdle(async () => (await import('../accounts/accounts-settings.tsx')).AccountsSettingsTab),
+  subscription: fetchedInIdle(async () => (await import('../ai-account/settings/ai-settings-tab.tsx')).AiSettingsTab),
+  notifications: fetchedInIdle(async () => (await general()).NotificationSettings),
+  inbox: fetchedInIdle(async () => (await general()).InboxSettings),
+  composing: fetchedInIdle(async () => (await import('./signatures-page.tsx')).SignatureSettingsTab),
+  safety: fetchedInIdle(async () => (await general()).SafetySettings),
+  labels: fetchedInIdle(async () => (await import('./labels/labels-page.tsx')).LabelsSettingsTab),
+  language: fetchedInIdle(async () => (await general()).LanguageSettings),
+  agents: fetchedInIdle(async () => (await import('../agents/agents-settings.tsx')).AgentsSettingsTab),
+  shortcuts: fetchedInIdle(async () => (await import('./shortcuts-page.tsx')).KeyboardSettingsTab),
+  advanced: fetchedInIdle(async () => (await import('../accounts/advanced-settings.tsx')).AdvancedSettingsTab),
+  about: fetchedInIdle(async () => (await import('./about-page.tsx')).AboutSettingsTab)
 }
 
 export function SettingsDialog() {

@@ -87,14 +87,12 @@ export async function passOn(database: PelliwickDB, known: readonly KnownMail[],
       database,
       heirs.map(({ from, heir }) => ({ source: from.row, target: heir }))
     )
-    const overImap = slice.filter(({ row }) => row.gmailMessageId === undefined)
     await mailMetadata.bulkPut(
       slice
         .filter(({ row }, index) => row.gmailMessageId !== undefined || !copies[index]?.length)
         .map((each) => remembered(each, now))
     )
-    // Nothing else will ever have their ids.
-    await insights.bulkDelete(overImap.map(({ row }) => row.id))
+    await insights.bulkDelete(slice.map(({ row }) => row.id))
   }
 }
 
@@ -104,11 +102,12 @@ export async function passOn(database: PelliwickDB, known: readonly KnownMail[],
  */
 export async function inherit(
   database: PelliwickDB,
-  fresh: readonly MessageRow[],
+  rows: readonly MessageRow[],
   hasPendingFlags: (id: string) => boolean = never
 ): Promise<void> {
-  if (fresh.length === 0) return
+  if (rows.length === 0) return
   const { mailMetadata } = database
+  const fresh = rows.toSorted(byUid)
   const cached = await cachedCopies(database, fresh)
   const held = await heldCopies(database, fresh)
   const left = await rememberedCopies(database, fresh)
@@ -131,7 +130,7 @@ export async function inherit(
     }
     // A move that can still be undone brings its row back with all that points at it.
     const gone = (left[index] ?? []).filter(({ id }) => !present.some((row) => row.id === id))
-    // Two from one folder were two mails, and each has a copy of its own.
+    // Two from one folder were two mails, and each has a copy of its own. Servers move them in order.
     const own = Map.groupBy(
       gone.filter(({ id }) => !inherited.has(id)),
       ({ row }) => row.folder
@@ -181,7 +180,13 @@ async function rememberedCopies(
 ): Promise<MailMetadata[][]> {
   if ((await mailMetadata.count()) === 0) return []
   const found = await namesakes(mailMetadata, '[accountId+messageId]', mails)
-  return found.map((entries, index) => entries.filter(({ row }) => isCopy(row, mails[index])))
+  return found.map((entries, index) =>
+    entries.filter(({ row }) => isCopy(row, mails[index])).sort((one, other) => byUid(one.row, other.row))
+  )
+}
+
+function byUid(one: MessageRow, other: MessageRow): number {
+  return one.uid - other.uid
 }
 
 function namesakes<Entry, Key, Inserted>(
@@ -217,12 +222,13 @@ async function give(database: PelliwickDB, gifts: readonly Gift[]): Promise<void
     const row = rows.get(to)
     // It came and went within one answer.
     if (!row) continue
-    const insight = betterInsight(from.insight, insights.get(to))
-    if (insight) {
-      insights.set(to, insight)
-      taken.set(to, { ...insight, mailId: to })
+    const better = betterInsight(from.insight, insights.get(to))
+    if (better) {
+      insights.set(to, better)
+      taken.set(to, { ...better, mailId: to })
     }
-    const category = insight ? categorizeMail(row, from.row.category) : row.category
+    const insight = insights.get(to)
+    const category = insight?.source === 'claude' ? categorizeMail(row, insight.category) : row.category
     rows.set(to, { ...withMarksOf(row, from.row, flags), category })
   }
   await database.insights.bulkPut([...taken.values()])
@@ -236,9 +242,9 @@ function betterInsight(other: StoredInsight | undefined, own: StoredInsight | un
 }
 
 function hasMarks({ labels, discoveredLabels, snoozeUntil, pinnedAt, calendar, flags }: MessageRow): boolean {
-  const answeredInvite = calendar !== undefined && calendar.status !== 'needs-action'
-  // The Gmail API knows no "answered", and an account read over IMAP may change to it.
   const marked = discoveredLabels !== undefined || snoozeUntil !== undefined || pinnedAt !== undefined
+  const answeredInvite = calendar !== undefined && calendar.status !== 'needs-action'
+  // The Gmail API knows no "answered", and an account that is read over IMAP may change to it.
   return labels.length > 0 || marked || answeredInvite || flags.answered
 }
 

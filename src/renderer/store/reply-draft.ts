@@ -1,3 +1,4 @@
+import type { SyncedRecord } from '../../shared/account-sync.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import { sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
@@ -6,7 +7,7 @@ export const MAX_REPLY_SUBJECT_CHARS = 500
 export const MAX_REPLY_SNIPPET_CHARS = 300
 
 /** A reply that was written unasked and waits for the user. */
-export interface ReplyDraft {
+export interface ReplyDraft extends SyncedRecord {
   /** Made from the mailbox and the answered Message-ID, so that it is the same on every device. */
   readonly id: string
   /** The address of the mailbox, in lower case. */
@@ -27,14 +28,10 @@ export interface ReplyDraft {
   readonly createdAt: number
   /** Differs from `createdAt` once the user has changed the text. */
   readonly updatedAt: number
-  /** The version that the account sync has confirmed; 0 is none. */
-  readonly version: number
-  /** Changes that the account sync hasn't confirmed yet. */
-  readonly edits: number
 }
 
 /** What a draft says, without its name and the bookkeeping of the sync. */
-export type ReplyContent = Omit<ReplyDraft, 'id' | 'version' | 'edits'>
+export type ReplyContent = Omit<ReplyDraft, 'id' | keyof SyncedRecord>
 
 /** What was decided for a mail, so that nobody is asked about it twice. */
 export interface ReplyCheck {
@@ -51,6 +48,6 @@ export function accountOfDraft(
 }
 
 /** Whether the user has typed in it since the AI wrote it. */
-export function isEdited({ createdAt, updatedAt }: ReplyContent): boolean {
+export function isEdited({ createdAt, updatedAt }: Pick<ReplyContent, 'createdAt' | 'updatedAt'>): boolean {
   return updatedAt !== createdAt
 }

@@ -29,10 +29,10 @@ export function saveDigest(
     const held = own ? undefined : await heldMoves.filter(({ id }) => id === message.id).first()
     const cached = own ?? (held ? undefined : await presentCopy(database, toRow(message)))
     const remembered = cached || held ? undefined : await mailMetadata.get(message.id)
-    if (remembered?.insight) await insights.put(remembered.insight)
-
     const row = cached ?? held?.row ?? remembered?.row ?? toRow(message)
-    if (insight.source === 'heuristic' && (await insights.get(row.id))?.source === 'claude') return false
+    const previous = remembered?.insight ?? (await insights.get(row.id))
+    if (insight.source === 'heuristic' && previous?.source === 'claude') return false
+    if (remembered && previous) await insights.put(previous)
     await saveDigestTodos(database, row, todos, { replace })
     const answer = { ...insight, mailId: row.id }
     if (cached) {

@@ -1,10 +1,8 @@
-// Each prefix ends with a colon, and nothing in it can match the same text in two ways: the time stays
-// linear on subjects made of thousands of blanks or prefixes.
-const PREFIXES = /^\s*(?:(?:re|fwd?|aw|wg|sv|回复|答复|转发)\s*(?:\[\d+\]\s*)?[:：]\s*)+/i
+import { withoutPrefixes } from '../../shared/mail-words.ts'
 
 /** What a subject and its replies have in common. */
 export function normalizeSubject(subject: string): string {
-  return subject.replace(PREFIXES, '').replace(/\s+/g, ' ').trim().toLowerCase()
+  return withoutPrefixes(subject).replace(/\s+/g, ' ').trim().toLowerCase()
 }
 
 export function replySubject(subject: string): string {

@@ -9,6 +9,7 @@ import { LiveRows } from '../store/live-rows.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
+import { markAnswered } from './answered-marks.ts'
 import {
   conversationMembers,
   moveManyOutOfList,
@@ -20,7 +21,7 @@ import {
 } from './conversation-actions.ts'
 import { finishHeldMoves, moveMessages } from './move-messages.ts'
 import { snooze } from './pin-and-snooze.ts'
-import { markAnswered, markOpenedRead, setSeen, setStarred } from './set-flags.ts'
+import { markOpenedRead, setSeen, setStarred } from './set-flags.ts'
 import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
 import { flushPendingMoves } from './undo-window.ts'
@@ -174,6 +175,22 @@ test('mail that is read offline stays read without a word, and its server hears 
   await bridge.mail.setFlags(account.id, INBOX, [one.uid], { seen: false })
   await syncAll()
   expect((await rows()).map(({ flags }) => flags.seen)).toEqual([false, false])
+})
+
+test('an answered mark that could not be sent follows its mail, and stays here', async () => {
+  const [one] = await receive('One')
+  vi.spyOn(bridge.mail, 'setFlags').mockRejectedValueOnce(new Error('Offline.'))
+  await markAnswered(one)
+  await bridge.mail.move({
+    accountId: account.id,
+    folder: INBOX,
+    uids: [one.uid],
+    uidValidity: one.uidValidity,
+    target: { path: 'Archive' }
+  })
+  await syncFolder({ accountId: account.id, folder: 'Archive' })
+  expect(await onServer('Archive')).toEqual(['One answered'])
+  expect([(await rows('Archive'))[0]?.flags.answered, toasts()]).toEqual([true, []])
 })
 
 test('a refused move brings the mail back, but never into a folder that was numbered anew', async () => {

@@ -7,7 +7,9 @@ import {
   mailboxFolders,
   useFolders
 } from '../mailbox/folders.ts'
+import { useUi } from '../state/ui.ts'
 import { INBOX } from '../store/mail-identity.ts'
+import { keepReferences, type OpenReferences } from '../store/remap-references.ts'
 import { isAccountRemoved } from './configured-account.ts'
 import { onMoved } from './move-messages.ts'
 import { pullFolder } from './pull-folder.ts'
@@ -19,7 +21,7 @@ const GATHERING_MS = 2000
 /**
  * Fetches mail that the user has filed away from its new folder, which is otherwise synced only while it is open.
  * Or the assistant, the agents and the to-dos would have lost it until then. What goes back to the inbox is missed
- * there at once. Returns how to stop.
+ * there at once. The reader stays with the mail that it shows. Returns how to stop.
  */
 export function followMovedMail(): () => void {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
@@ -32,9 +34,20 @@ export function followMovedMail(): () => void {
       setTimeout(() => void follow(accountId, target), GATHERING_MS)
     )
   })
+  const stopReading = keepReferences(openMail)
   return () => {
     stopListening()
+    stopReading()
     for (const timer of timers.values()) clearTimeout(timer)
+  }
+}
+
+/** A to-do may have opened it while it was on its way. */
+const openMail: OpenReferences = {
+  mailIds: () => [useUi.getState().selectedMailId].filter((id) => id !== null),
+  follow(replaced) {
+    const copy = replaced.find(({ source }) => source.id === useUi.getState().selectedMailId)?.target
+    if (copy) useUi.setState({ selectedMailId: copy.id })
   }
 }
 

@@ -8,9 +8,10 @@ import { putMessages } from '../store/messages.ts'
 import type { GmailCheckpoint } from '../store/sync-state.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
+import { markAnswered } from './answered-marks.ts'
 import { finishHeldMoves, moveMessages } from './move-messages.ts'
 import { foldersWithOlderMail, loadOlderMailIn, loadOlderPage } from './older-mail.ts'
-import { markAnswered, setStarred } from './set-flags.ts'
+import { setStarred } from './set-flags.ts'
 
 const { mail } = connectRealMail()
 const account = { id: 'account', email: 'me@gmail.com', mailTransport: 'gmail-api', createdAt: 5 } as MailAccount

@@ -10,7 +10,8 @@ import type { StoredMessage } from '../store/message-row.ts'
 import { dueMissing, earlyRetry, missingId } from '../store/missing-mail.ts'
 import { slicesOf } from '../store/slices.ts'
 import { isGmailCheckpoint, type MissingMail, type SyncState } from '../store/sync-state.ts'
-import { unsentReadMarks } from '../store/unsent-read-marks.ts'
+import { unsentMarks } from '../store/unsent-marks.ts'
+import { sendUnsentAnsweredMarks } from './answered-marks.ts'
 import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
 import { gmailRechecks } from './gmail-rechecks.ts'
@@ -52,6 +53,7 @@ async function pull(folder: FolderReference): Promise<string[]> {
     if (last) break
   }
   await sendUnsentReadMarks(folder.accountId)
+  await sendUnsentAnsweredMarks(folder.accountId)
   return fresh
 }
 
@@ -99,9 +101,9 @@ async function pullOnce({ accountId, folder }: FolderReference, missedIds: reado
     throw new Error('Mail access changed while syncing. Refresh to continue.')
   }
 
-  const unsentMarks = await unsentReadMarks(db)
+  const unsentRead = await unsentMarks(db, 'unsentReadMarks')
   const added = await applySyncResult(db, result, {
-    hasPendingFlags: (id) => hasPendingFlags(id) || unsentMarks.has(id) || flagsChangedSince(id, flagRevision),
+    hasPendingFlags: (id) => hasPendingFlags(id) || unsentRead.has(id) || flagsChangedSince(id, flagRevision),
     movedAway: (id) => movedSince(id, moveRevision),
     ...scanned
   })

@@ -6,12 +6,12 @@ import { db } from '../store/database.ts'
 import { withFlagsShown } from '../store/live-rows.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { patchMessages } from '../store/patch-messages.ts'
-import { changeUnsentReadMarks, unsentReadMarks } from '../store/unsent-read-marks.ts'
+import { changeUnsentMarks, unsentMarks } from '../store/unsent-marks.ts'
 import { beginFlagWrite, endFlagWrite, isLastFlagWrite, noteFlagSet } from './flag-revisions.ts'
 import { cachedProjections, gmailIdsOf, type ServerBatch, serverBatches, serverIdentity } from './server-messages.ts'
 
 /** A server that syncs and yet keeps refusing a mark, as in a folder that can only be read, has the last word. */
-const MAX_READ_MARK_FAILURES = 5
+export const MAX_MARK_FAILURES = 5
 /** So many rows show their flag before it is stored: more than a window holds, and too few to make it pause. */
 const MAX_SHOWN_AHEAD = 200
 
@@ -33,7 +33,6 @@ type OnFailure = (ids: readonly string[], write: FlagWrite, error: unknown) => P
 export const markRead = (row: MessageRow, seen: boolean) => setFlag([row], 'seen', seen)
 export const setSeen = (rows: readonly MessageRow[], seen: boolean) => setFlag(rows, 'seen', seen)
 export const setStarred = (rows: readonly MessageRow[], flagged: boolean) => setFlag(rows, 'flagged', flagged)
-export const markAnswered = (row: MessageRow) => setFlag([row], 'answered', true)
 
 /** Marks opened mail as read. The user didn't ask for it, so a failure isn't told: the mark stays and goes later. */
 export const markOpenedRead = (rows: readonly MessageRow[]) => setFlag(rows, 'seen', true, keepUnsent)
@@ -64,7 +63,7 @@ export async function setFlag(
 
 /** Tells an account's server, now that it answers again, what was read meanwhile. */
 export const sendUnsentReadMarks = singleFlightByKey(async (accountId: string): Promise<void> => {
-  const ids = [...(await unsentReadMarks(db)).keys()].filter((id) => id.startsWith(`${accountId}:`))
+  const ids = [...(await unsentMarks(db, 'unsentReadMarks')).keys()].filter((id) => id.startsWith(`${accountId}:`))
   if (ids.length === 0) return
   beginFlagWrite(ids)
   try {
@@ -77,10 +76,10 @@ export const sendUnsentReadMarks = singleFlightByKey(async (accountId: string): 
       })
     }
     const stillUnsent = new Set(rows.filter((row) => failed.has(serverIdentity(row))).map(({ id }) => id))
-    await changeUnsentReadMarks(db, (marks) => {
+    await changeUnsentMarks(db, 'unsentReadMarks', (marks) => {
       for (const id of ids) {
         const failures = (marks.get(id) ?? 0) + 1
-        if (stillUnsent.has(id) && failures < MAX_READ_MARK_FAILURES) marks.set(id, failures)
+        if (stillUnsent.has(id) && failures < MAX_MARK_FAILURES) marks.set(id, failures)
         else marks.delete(id)
       }
     })
@@ -135,7 +134,7 @@ function changedBy({ changed }: FlagWrite, { mails }: ServerBatch): string[] {
 }
 
 function keepUnsent(ids: readonly string[]): Promise<void> {
-  return changeUnsentReadMarks(db, (marks) => {
+  return changeUnsentMarks(db, 'unsentReadMarks', (marks) => {
     for (const id of ids) marks.set(id, 1)
   })
 }

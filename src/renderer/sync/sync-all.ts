@@ -44,7 +44,8 @@ export async function syncAll({ unasked = false, ...flight }: SyncOptions = {}):
   await Promise.all(accountIds.map((accountId) => syncInbox(accountId, flight)))
 }
 
-const syncInbox = singleFlightByKey(async (accountId: string): Promise<void> => {
+/** Never rejects: the user is told of a failure. */
+export const syncInbox = singleFlightByKey(async (accountId: string): Promise<void> => {
   busy.add(accountId)
   useApp.getState().setSyncing(true)
   await reportingFailure({ accountId, folder: INBOX }, () => countAsSync(() => gatherNews(accountId)))

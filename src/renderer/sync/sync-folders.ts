@@ -1,5 +1,5 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { singleFlightByKey } from '../../shared/single-flight.ts'
+import { type FlightOptions, singleFlightByKey } from '../../shared/single-flight.ts'
 import {
   type FolderReference,
   hasFolderList,
@@ -39,11 +39,11 @@ export async function syncSentFolders(): Promise<void> {
 }
 
 /** The user is not told of a failure. */
-export async function syncSentFolder(accountId: string): Promise<void> {
+export async function syncSentFolder(accountId: string, flight: FlightOptions = {}): Promise<void> {
   try {
     if (!hasFolderList(accountId)) await loadFolders(accountId)
     const [sent] = mailboxFolders('sent', [accountId], useFolders.getState().lists)
-    if (sent) await pullFolder(sent)
+    if (sent) await pullFolder(sent, flight)
   } catch (error) {
     if (!isAccountRemoved(error)) console.error('[sync] could not sync the Sent folder:', error)
   }

@@ -22,13 +22,25 @@ test.each([
   ['Acme', 'Use § as your security code.', '483920'],
   ['Acme', 'Your verification code for the new web app is §', '483920'],
   ['Fwd: Your verification code', 'See below.\n-- Forwarded message --\n> §', '483920'],
+  ['SV: Logga in', 'Kan du?\n\nDen 3 juni 2026 skrev Acme:\n> Din kod:\n>\n> §', '483920'],
+  ['回复：登录', '好的。\n\nAcme 于2026年6月3日写道：\n验证码：\n§', '483920'],
+  ['Acme', 'Your confirmation code is §. Enter it to sign up.', 'AB12CD'],
+  ['Acme', 'In order to sign in, use this code:\n\n§', '483920'],
   ['登录验证码', '请输入§完成登录', '483920']
 ])('hides the code of %j: %j', (subject, text, code) => {
   const mail = [subject, text + FOOTER].map((part) => part.replaceAll('§', code)) as [string, string]
   expect(told(...mail)).toBe(`${subject} | ${text}${FOOTER}`.replaceAll('§', '[redacted code]'))
 })
 
+test('hides every code of a long exchange', () => {
+  const text = 'Which one?\n\nYour login code:\n\n483920\n\nOn 3 June 2026 Acme wrote:\n> Your login code:\n>\n> 771204'
+  expect(told('Re: Fwd: Acme', text)).not.toMatch(/483920|771204/)
+})
+
 test.each([
+  ['Your trip', 'Your confirmation code is QX7T2P\nPassenger: Mara Lind'],
+  ['Ihr Termin', 'Der Bestätigungscode lautet 7K2M9'],
+  ['Un regalo', 'Accedi al tuo account.\nIl tuo codice sconto: SAVE20'],
   ['Your order 483920', 'It ships on 2026-03-04 and costs $1299.'],
   ['Order confirmation', 'Your order confirmation code is 483920'],
   ['Your discount code', 'Your discount code is 483920'],

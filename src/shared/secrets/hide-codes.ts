@@ -1,6 +1,8 @@
+import { wholeWord, withoutPrefixes } from '../mail-words.ts'
 import { WORD_CHARACTER } from '../result-texts.ts'
 import { FOLLOWED_BY_UNIT, NON_AUTH_CONTEXT, STRONG, YEAR } from './code-words.ts'
-import { extractVerificationCode } from './verification-code.ts'
+import { secretNames } from './secret-names.ts'
+import { codeInSubject, codesInLines } from './verification-code.ts'
 
 // The secret finder knows a code only by the words right beside it. A mail as a whole says more: its subject may
 // tell what the number in its text is. Whatever leaves the computer loses these codes, too.
@@ -9,16 +11,16 @@ import { extractVerificationCode } from './verification-code.ts'
 export const MAX_CODE_SEARCH_CHARS = 4000
 const MAX_SUBJECT_CHARS = 300
 const MAX_CODES = 20
+const QUOTE_MARKS = /^[>\s]+/
 
-const REPLY_PREFIXES = /^(?:(?:re|fwd?|aw|wg):\s*)+/i
-const YOUR_CODE = /\b(?:your|ihr|dein|votre|tu|su)\s(?:\S{1,20}\s){0,2}?(?:code|código|pin)/
+const YOUR_CODE = `(?:${wholeWord(secretNames('your'))}\\s(?:\\S{1,20}\\s){0,2}?${wholeWord(secretNames('bare'))}|${secretNames('yourCode')})`
 /** "Your Acme code", but not "Your code review". */
-const YOUR_CODE_AS_SUBJECT = new RegExp(`${YOUR_CODE.source}(?:\\W*$|\\s(?:for|to|is)\\b)`, 'i')
+const YOUR_CODE_AS_SUBJECT = new RegExp(`${YOUR_CODE}(?:\\P{L}*$|\\s(?:for|to|is)\\b)`, 'iu')
 /** Stands by itself: no year, and no part of an address, a date, a price or a telephone number. */
 const NUMBER = /(?<![\w@./#$€£¥=+-]|\d[ ,:])(?!(?:19|20)\d\d\b)(?:\d{3}[ -]\d{3}|\d{4,8})(?![\w@]|[./:,-]\w| \d)/g
 const YOUR_CODE_IS = new RegExp(
-  `${YOUR_CODE.source}(?:\\s(?:is|ist|lautet|est?)\\b\\s?:?|\\s?:)\\s{0,4}\\W?(${NUMBER.source})`,
-  'gi'
+  `${YOUR_CODE}(?:\\s?${wholeWord(secretNames('is'))}\\s?:?|\\s?:)\\s{0,4}\\W?(${NUMBER.source})`,
+  'giu'
 )
 
 export interface MailWithCodes {
@@ -27,19 +29,25 @@ export interface MailWithCodes {
   readonly hasListUnsubscribe: boolean
 }
 
-/** The code that the reader would show for this mail, and the numbers that are likely to be one. */
+/** For text whose mail isn't known: it may have gone to many, where "code" alone means a coupon. */
+export const UNKNOWN_MAIL = { subject: '', hasListUnsubscribe: true } as const
+
+/** The codes that the mail or what it quotes brings, and the numbers that are likely to be one. */
 export function findCodes(mail: MailWithCodes): readonly string[] {
-  const subject = mail.subject.slice(0, MAX_SUBJECT_CHARS).replace(REPLY_PREFIXES, '')
+  const subject = withoutPrefixes(mail.subject.slice(0, MAX_SUBJECT_CHARS))
   const text = `${subject}\n${mail.text.slice(0, MAX_CODE_SEARCH_CHARS)}`
   if (!/\d/.test(text)) return []
-  const shown = extractVerificationCode({ ...mail, subject, text, category: 'important', hasCalendarInvite: false })
-  const lines = text.split('\n').filter((line) => !NON_AUTH_CONTEXT.test(line))
+  const all = text.split('\n').map((line) => line.replace(QUOTE_MARKS, '').trim())
+  const lines = all.filter((line) => !NON_AUTH_CONTEXT.test(line))
   const plain = lines.join('\n')
+  const shown = NON_AUTH_CONTEXT.test(subject)
+    ? []
+    : [codeInSubject(subject, !mail.hasListUnsubscribe), ...codesInLines(all, subject, !mail.hasListUnsubscribe)]
   const named = [
-    shown === null || YEAR.test(shown) ? undefined : shown,
+    ...shown.filter((code) => code !== null && !YEAR.test(code)),
     ...Array.from(plain.matchAll(YOUR_CODE_IS), ([, number]) => number),
     ...lines.map((line) => (STRONG.mention.test(line) ? firstNumberIn(line) : undefined))
-  ].filter((code) => code !== undefined)
+  ].filter((code) => typeof code === 'string')
   if (named.length > 0) return [...new Set(named)].slice(0, MAX_CODES)
 
   const announces = STRONG.mention.test(subject) || YOUR_CODE_AS_SUBJECT.test(subject)

@@ -11,10 +11,20 @@ const SECRETS = [
   [`a ${pem(500)} b`, `a ${KEY} b`],
   [`use sk-proj-${'a1'.repeat(12)}.`, `use ${KEY}.`],
   [`ghp_${'x'.repeat(36)} AKIA${'Q'.repeat(16)} sk_live_${'z'.repeat(20)}`, `${KEY} ${KEY} ${KEY}`],
+  [`npm_${'x'.repeat(36)} hf_${'x'.repeat(34)} SG.${'x'.repeat(22)}.${'y'.repeat(43)}`, `${KEY} ${KEY} ${KEY}`],
+  ['postgres://app:p@ss1@db.test:5432/x', 'postgres://app:[redacted password]@db.test:5432/x'],
+  ['Confirmation code: 483920', `Confirmation code: ${CODE}`],
   ['eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxMjM0In0.c2lnbmF0dXJlLXNpZw', KEY],
   ['api_key: "abcdefghijkl1234"', `api_key: "${KEY}"`],
   ['Authorization: Bearer abcdefghijkl', `Authorization: Bearer ${KEY}`],
   ['https://a.test/?token=abc123&page=2&key=short', `https://a.test/?token=${KEY}&page=2&key=short`],
+  [
+    'https://a.test/edit?reset_password_token=x-Yz12&lang=de',
+    `https://a.test/edit?reset_password_token=${KEY}&lang=de`
+  ],
+  ['https://a.test/action?mode=reset&oobCode=AbCdEf', `https://a.test/action?mode=reset&oobCode=${KEY}`],
+  ['(https://a.test/magic/9d2f41c07be3a8).', `(https://a.test/magic/${KEY}).`],
+  ['www.a.test/#/verify-email/MQ/c1z2ab-9d2f41c07be3a8?x=1', `www.a.test/#/verify-email/MQ/${KEY}?x=1`],
   ['Your password for the portal is hunter22.', 'Your password for the portal is [redacted password].'],
   ['Password reset: password: Tr0ub4dor', 'Password reset: password: [redacted password]'],
   ['Ваш пароль: qwErty', 'Ваш пароль: [redacted password]'],
@@ -23,6 +33,8 @@ const SECRETS = [
   ['您的PIN为4839', `您的PIN为${CODE}`],
   ['Tu código de verificación es AB-1234', `Tu código de verificación es ${CODE}`],
   ['Verification code 483920', `Verification code ${CODE}`],
+  ['Your verification\ncode is 483920', `Your verification\ncode is ${CODE}`],
+  ['Votre code de\nvérification est 483920', `Votre code de\nvérification est ${CODE}`],
   ['483920 is your Acme sign-in code', `${CODE} is your Acme sign-in code`],
   ['ID 11010519491231002X.', 'ID [redacted ID number].'],
   ['DE89 3704 0044 0532 0130 00', IBAN],
@@ -42,11 +54,16 @@ test.each([
   'A password is required.',
   'Your verification code is below.',
   'Your code is 483920',
+  'Your confirmation number is 4839201, your confirmation code QX7T2P',
+  'ssh://git@code.test:2222/a and https://code.test:443/@ann:b',
+  'Change your password to sign-in again. Password error-500 on 2026-03-04.',
   'The sultan 1234 and his pines 2024',
   '4111 1111 1111 1112',
   '94111111111111111',
   'de89 3704 0044 0532 0130 00',
   '110105194912310021',
+  'https://login.a.test/orders/9d2f41c07be3a8',
+  'https://a.test/confirm/thanks-for-your-confirmation/2026',
   pem(8001)
 ])('leaves %j alone', (text) => {
   expect(redactSecrets(text)).toBe(text)
@@ -71,10 +88,18 @@ test.each([...SECRETS.map(([text = '']) => text), `?token=abc-sk-${'a'.repeat(20
 )
 
 // At this length a pattern that reads a run again from each of its starts takes minutes.
-test.each(['eyJ-', '4 ', 'AB12 ', 'pwd ', '?key=⟦', '-----BEGIN PRIVATE KEY-----', '1234 is your '])(
-  'gets through a long run of %j',
-  (piece) => {
-    const text = piece.repeat(300_000 / piece.length)
-    expect(redactSecrets(text).length).toBeGreaterThan(0)
-  }
-)
+test.each([
+  'eyJ-',
+  '4 ',
+  'AB12 ',
+  'pwd ',
+  '?key=⟦',
+  '-----BEGIN PRIVATE KEY-----',
+  '1234 is your ',
+  '?a_',
+  'https://',
+  'www.a/reset1a'
+])('gets through a long run of %j', (piece) => {
+  const text = piece.repeat(300_000 / piece.length)
+  expect(redactSecrets(text).length).toBeGreaterThan(0)
+})

@@ -1,6 +1,8 @@
 import { isCardNumber, isIban, isIdentityNumber } from './check-digits.ts'
-import { findCodes, hideCodes } from './hide-codes.ts'
+import { findCodes, hideCodes, UNKNOWN_MAIL } from './hide-codes.ts'
 import {
+  ADDRESS_PART,
+  ADDRESS_PASSWORD,
   CARD_NUMBER,
   CODE_AFTER_WORD,
   CODE_BEFORE_PHRASE,
@@ -9,8 +11,11 @@ import {
   LABELLED_KEY,
   PASSWORD,
   PEM_BOUNDARY,
+  RANDOM_RUN,
+  SIGN_IN_PATH,
   URL_PARAMETER,
   VENDOR_KEY,
+  WEB_ADDRESS,
   WEB_TOKEN_START
 } from './secret-patterns.ts'
 
@@ -66,7 +71,7 @@ export function placeholders(): Placeholders {
       const found: string[] = []
       const unmark = (marked: string) => marked.replace(TEMPORARY_MARK, (_, index) => found[Number(index)] ?? '')
       const mark = (value: string) => `\0${found.push(unmark(value)) - 1}\0`
-      const codes = [...known, ...findCodes({ subject: '', text, hasListUnsubscribe: true })]
+      const codes = [...known, ...findCodes({ ...UNKNOWN_MAIL, text })]
       return (
         replaceSecrets(text.replaceAll('\0', ''), (_, value) => mark(value))
           .replace(MARK_OR_WORDS, (piece) => (piece.startsWith('\0') ? piece : hideCodes(piece, codes, mark)))
@@ -90,6 +95,8 @@ const PASSES: readonly (readonly [SecretKind, Pass])[] = [
   ['key', values(VENDOR_KEY)],
   ['key', values(LABELLED_KEY)],
   ['key', values(URL_PARAMETER)],
+  ['key', hideSignInPaths],
+  ['password', values(ADDRESS_PASSWORD)],
   ['password', values(PASSWORD, whole(looksLikePassword))],
   [
     'code',
@@ -149,6 +156,14 @@ function leadingGroups(isSecret: (compact: string) => boolean): Measure {
 /** "Your password is required" holds none. */
 function looksLikePassword(value: string): boolean {
   return /[\d!#$%&*+\-/=@^_~]/.test(value) || (/[a-z]/.test(value) && /.[A-Z]/.test(value))
+}
+
+function hideSignInPaths(text: string, hide: Hide): string {
+  return text.replace(WEB_ADDRESS, (address, host: string, path: string) =>
+    SIGN_IN_PATH.test(path)
+      ? host + path.replace(ADDRESS_PART, (part) => (RANDOM_RUN.test(part) ? hide(part) : part))
+      : address
+  )
 }
 
 function hidePrivateKeys(text: string, hide: Hide): string {

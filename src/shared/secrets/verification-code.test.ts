@@ -47,7 +47,7 @@ test.each([
   ['“ordered” is not “order”', 'You ordered a login code: 123456', '123456'],
   ['a bare word needs a reason', 'The code is 123456', null],
   ['and here it has one', 'Somebody wants to log in.\nThe code is 123456', '123456'],
-  ['what was quoted', 'Thanks!\nOn Monday Ann wrote:\nYour login code is 123456', null],
+  ['what was quoted', 'Thanks!\nOn 3 June 2026 Ann wrote:\nYour login code is 123456', null],
   ['what is quoted', 'Thanks!\n> Your login code is 123456', null]
 ])('body: %s', (_name, text, code) => {
   expect(find({ text })).toBe(code)

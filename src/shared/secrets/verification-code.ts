@@ -1,11 +1,12 @@
 import type { MailCategory } from '../categorize.ts'
 import { htmlToText, isHtmlSource, normalizeWhitespace } from '../html-to-text.ts'
+import { ownLines } from '../quote-text.ts'
 import {
   AUTH_CONTEXT,
   type CodePhrases,
-  DISCUSSION_SUBJECT,
   FOLLOWED_BY_UNIT,
   GENERIC,
+  isDiscussion,
   NON_AUTH_CONTEXT,
   STRONG,
   SUBJECT_VERIFY_TRAILING,
@@ -21,7 +22,6 @@ const UNIT_LOOK_AHEAD = 24
 const NEARBY_LINES = [1, 2, 3, -1] as const
 
 const URL_PATTERN = /https?:\/\/[^\s<>()[\]"']{1,2048}/gi
-const REPLY_BOUNDARY = /^(?:On .{5,200}wrote:|-{2,}\s*(?:original|forwarded) message\s*-{2,}|--)$/i
 const SPACED_DIGITS = /^\d(?:[ \t]+\d){3,7}$/
 const GROUPED_DIGITS = /^\d{2,4}(?:[ \t]+\d{2,4}){1,2}$/
 const COMPACT = /^(?=.*\d)[A-Z\d][A-Z\d-]{2,10}[A-Z\d]$/
@@ -44,25 +44,28 @@ export interface CodeInput {
 /** The one-time code that a mail brings for signing in somewhere, or null. */
 export function extractVerificationCode(input: CodeInput): string | null {
   const subject = input.subject.slice(0, MAX_SUBJECT_CHARS)
-  if (input.hasCalendarInvite || DISCUSSION_SUBJECT.test(subject) || NON_AUTH_CONTEXT.test(subject)) return null
+  if (input.hasCalendarInvite || isDiscussion(subject) || NON_AUTH_CONTEXT.test(subject)) return null
   // "Code" alone can mean anything in mail that was sent to many.
   const allowGeneric = !input.hasListUnsubscribe || input.category === 'verification'
   return (
-    extractFromSubject(subject, allowGeneric) ??
-    firstOf(readableTexts(input), (text) => extractFromLines(bodyLines(text), subject, allowGeneric))
+    codeInSubject(subject, allowGeneric) ??
+    firstOf(readableTexts(input), (text) => {
+      const lines = ownLines(text.split('\n').map((line) => line.trim()))
+      return codesInLines(lines, subject, allowGeneric).next().value ?? null
+    })
   )
 }
 
-function extractFromSubject(subject: string, allowGeneric: boolean): string | null {
+export function codeInSubject(subject: string, allowGeneric: boolean): string | null {
   const text = stripUrls(subject)
   if (NON_AUTH_CONTEXT.test(text)) return null
-  const patterns = [STRONG.after, STRONG.before, SUBJECT_VERIFY_TRAILING]
+  const strong = STRONG.mention.test(text) ? [STRONG.after, STRONG.before] : []
   const generic = allowGeneric ? [GENERIC.before, GENERIC.after] : []
-  return firstOf([...patterns, ...generic], (pattern) => firstInlineMatch(text, pattern))
+  return firstOf([...strong, SUBJECT_VERIFY_TRAILING, ...generic], (pattern) => firstInlineMatch(text, pattern))
 }
 
 /** The mail's text, then its HTML as text where that says something else. */
-function* readableTexts({ text = '', html = '', snippet = '' }: CodeInput): Generator<string> {
+export function* readableTexts({ text = '', html = '', snippet = '' }: CodeInput): Generator<string> {
   const source = text.slice(0, MAX_SOURCE_CHARS)
   const plain = (isHtmlSource(source) ? htmlToText(source) : normalizeWhitespace(source)).slice(0, MAX_TEXT_CHARS)
   if (plain !== '') yield plain
@@ -71,31 +74,35 @@ function* readableTexts({ text = '', html = '', snippet = '' }: CodeInput): Gene
   if (plain === '' && rendered === '') yield normalizeWhitespace(snippet).slice(0, MAX_TEXT_CHARS)
 }
 
-/** The sender's own lines. */
-function bodyLines(text: string): readonly string[] {
-  const lines = text.split('\n').map((line) => line.trim())
-  const boundary = lines.findIndex((line) => REPLY_BOUNDARY.test(line))
-  const own = boundary === -1 ? lines : lines.slice(0, boundary)
-  return own.filter((line) => line !== '' && !line.startsWith('>'))
+/** The codes that a mail's trimmed lines name, the surest first. */
+export function* codesInLines(
+  lines: readonly string[],
+  subject: string,
+  allowGeneric: boolean
+): Generator<string, undefined> {
+  const written = lines.filter((line) => line !== '')
+  let found = false
+  for (const code of codesNamed(written, STRONG)) {
+    found = true
+    yield code
+  }
+  if (found || !allowGeneric || ![subject, ...written].some((line) => AUTH_CONTEXT.test(line))) return
+  yield* codesNamed(written, GENERIC)
 }
 
-function extractFromLines(lines: readonly string[], subject: string, allowGeneric: boolean): string | null {
-  const code = extractNamed(lines, STRONG)
-  if (code !== null || !allowGeneric) return code
-  return [subject, ...lines].some((line) => AUTH_CONTEXT.test(line)) ? extractNamed(lines, GENERIC) : null
-}
-
-/** The first code that a line names with these phrases, in the line itself or alone on one nearby. */
-function extractNamed(lines: readonly string[], { mention, after, before }: CodePhrases): string | null {
-  return firstOf(lines.entries(), ([index, line]) => {
+/** What each line names with these phrases, in the line itself or alone on one nearby. */
+function* codesNamed(lines: readonly string[], { mention, after, before }: CodePhrases): Generator<string> {
+  for (const [index, line] of lines.entries()) {
     const text = stripUrls(line)
     const surroundings = lines.slice(Math.max(0, index - 1), index + 2).join(' ')
-    if (!mention.test(text) || NON_AUTH_CONTEXT.test(surroundings)) return null
-    return firstInlineMatch(text, after) ?? firstInlineMatch(text, before) ?? nearbyStandalone(lines, index)
-  })
+    if (!mention.test(text) || NON_AUTH_CONTEXT.test(surroundings)) continue
+    const code = firstInlineMatch(text, after) ?? firstInlineMatch(text, before) ?? nearbyStandalone(lines, index)
+    if (code !== null) yield code
+  }
 }
 
 function firstInlineMatch(text: string, pattern: RegExp): string | null {
+  if (!/\d/.test(text)) return null
   return firstOf(text.matchAll(pattern), ({ 0: match, 1: token = '', index }) => {
     const end = index + match.length
     return FOLLOWED_BY_UNIT.test(text.slice(end, end + UNIT_LOOK_AHEAD)) ? null : normalizeCode(token)

@@ -4,12 +4,19 @@ import {
   MAX_ASSISTANT_MAILS,
   MAX_ASSISTANT_TOOL_RESULT_CHARS
 } from '../../../shared/ai-limits.ts'
-import { hideCodes } from '../../../shared/secrets/hide-codes.ts'
-import { normalizeText } from '../../../shared/secrets/normalize-text.ts'
 import type { ToolCall } from '../../../shared/tool-call.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { formatAddress, formatAddressList, formatLocalDateTime } from '../prompt-formats.ts'
-import { ownText, type PromptText, prompt, promptLine, promptLines, promptText } from '../prompt-text.ts'
+import {
+  ownText,
+  type PromptText,
+  prompt,
+  promptBody,
+  promptLine,
+  promptLines,
+  promptMailLine,
+  promptText
+} from '../prompt-text.ts'
 import { withCodes } from '../text/mail-body.ts'
 import { TOOL_LIMIT_NOTE } from './assistant-prompt.ts'
 import { TOOL_CALL_CLOSE, TOOL_CALL_OPEN } from './tool-calls.ts'
@@ -67,18 +74,18 @@ function contextBlock(
 }
 
 function renderMail({ ref, from, to, date, subject, summary = [], text }: AssistantMail): PromptText {
-  const { codes } = withCodes({ text, truncated: false }, { subject })
-  const told = (words: string) => hideCodes(normalizeText(words), codes)
-  const summaryLines = summary.map((line) => prompt`- ${header(told(line))}`)
+  const words = withCodes({ text: text.trim(), truncated: false }, { subject })
+  const line = (told: string) => promptMailLine(told, words, UNTRUSTED_TAGS, MAX_HEADER_CHARS)
+  const summaryLines = summary.map((each) => prompt`- ${line(each)}`)
   return promptLines(
     prompt`<email ref="${safeRef(ref)}">`,
     prompt`From: ${header(formatAddress(from))}`,
     prompt`To: ${header(formatAddressList(to))}`,
     prompt`Date: ${formatLocalDateTime(date)}`,
-    prompt`Subject: ${header(told(subject)) || prompt`(no subject)`}`,
+    prompt`Subject: ${line(subject) || prompt`(no subject)`}`,
     ...(summary.length === 0 ? [] : [promptLines('Summary:', ...summaryLines)]),
     '',
-    promptText(told(text).trim(), UNTRUSTED_TAGS, MAX_MAIL_TEXT) || prompt`(no text)`,
+    words.text === '' ? prompt`(no text)` : promptBody(words, UNTRUSTED_TAGS, MAX_MAIL_TEXT).text,
     '</email>'
   )
 }

@@ -3,9 +3,16 @@ import type { DigestRequest } from '../../../bridge/ai.ts'
 import type { SmartLabel, SummaryLink } from '../../../shared/insight.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
-import { linkHost } from '../../../shared/web-links.ts'
+import { linkHost, withHostsAlone } from '../../../shared/web-links.ts'
 import type { ChatMessage } from '../model/chat.ts'
-import { firstName, formatAddress, formatAddressList, formatLocal, formatLocalDateTime } from '../prompt-formats.ts'
+import {
+  firstName,
+  formatAddress,
+  formatAddressList,
+  formatLocal,
+  formatLocalDateTime,
+  languageWords
+} from '../prompt-formats.ts'
 import {
   ownText,
   type PromptText,
@@ -16,7 +23,6 @@ import {
   promptMailLine,
   truncationNote
 } from '../prompt-text.ts'
-import { detectOutputLanguage } from '../text/language.ts'
 import { type MailWords, withCodes } from '../text/mail-body.ts'
 import type { DigestMail } from './digest-mail.ts'
 
@@ -99,18 +105,8 @@ const own = (text: string) => ownText(squashWhitespace(text), DIGEST_TAGS)
 
 function userMessage(request: DigestRequest, { words, text, links }: DigestMail): PromptText {
   const { mail, labels, language, now, userName, userEmail } = request
-  const target = language === 'auto' ? detectOutputLanguage(text) : language
-  const outputLanguage = !target
-    ? prompt`the email's own language`
-    : language === 'auto'
-      ? prompt`${target}, the language of the email's newest message`
-      : prompt`${target}, whatever the email's language`
-  const reminder = target
-    ? [
-        prompt`\nRemember: the summary, the to-do title and the link labels are in ${target}. The "language" key still names the email's own language.`
-      ]
-    : []
-  const body = withCodes(words, mail)
+  const outputLanguage = languageWords(language, text)
+  const body = withCodes({ ...words, text: withHostsAlone(words.text) }, mail)
   const { text: bodyText, truncated } = promptBody(body, DIGEST_TAGS)
 
   return promptLines(
@@ -131,7 +127,7 @@ function userMessage(request: DigestRequest, { words, text, links }: DigestMail)
     ...truncationNote(truncated, 'email body'),
     '',
     ...linkLines(links, body),
-    ...reminder
+    prompt`\nRemember: the summary, the to-do title and the link labels are in ${outputLanguage}. The "language" key still names the email's own language.`
   )
 }
 

@@ -3,7 +3,7 @@ import type { DiscoverLabelsRequest, DiscoverLabelsResult } from '../../../bridg
 import { MAX_LABELS_PER_MAIL } from '../../../shared/ai-limits.ts'
 import type { LabelColor, SmartLabel } from '../../../shared/insight.ts'
 import type { ChatClient } from '../model/chat-client.ts'
-import { ownText, prompt, promptBody, promptJson, promptMailLine } from '../prompt-text.ts'
+import { ownText, prompt, promptBody, promptJson, promptLine, promptMailLine } from '../prompt-text.ts'
 import { withCodes } from '../text/mail-body.ts'
 import { askForJson, type JsonTask } from './json-answer.ts'
 
@@ -62,7 +62,7 @@ function sampleMessage({ language, mails }: DiscoverLabelsRequest) {
       return {
         number: index + 1,
         subject: promptMailLine(subject, words, []),
-        from: { ...(name !== undefined && { name: ownText(name, []) }), email: ownText(email, []) },
+        from: { ...(name !== undefined && { name: promptLine(name, []) }), email: promptLine(email, []) },
         excerpt: promptBody(words, []).text
       }
     })

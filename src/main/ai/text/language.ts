@@ -1,7 +1,7 @@
 import type { TargetLanguage } from '../../../bridge/ai.ts'
+import { ownLines } from '../../../shared/quote-text.ts'
 
 const SAMPLE_CHARS = 8000
-const MAX_REPLY_HEADER_CHARS = 300
 const MIN_CJK_CHARS = 6
 const MIN_KANA = 3
 const MIN_STOPWORD_HITS = 3
@@ -55,25 +55,15 @@ const SIMPLIFIED_ONLY =
 const HANGUL = /[\uac00-\ud7af]/g
 const KANA = /[\u3040-\u30ff]/g
 
-const REPLY_HEADERS = [
-  /^on\s.{5,200}\swrote:?$/i,
-  /^am\s.{5,200}\sschrieb.{0,200}$/i,
-  /^le\s.{5,200}\sa écrit\s?:?$/i,
-  /^el\s.{5,200}\sescribió:?$/i,
-  /^-{2,}\s*(?:original|forwarded|ursprüngliche|weitergeleitete)\s+(?:message|nachricht)\s*-{2,}$/i,
-  /^(?:from|von|de|发件人|寄件者)\s?[:：]\s?./i
-]
-
-/** The language of the mail's newest message, when that is plain to see. */
-export function detectOutputLanguage(body: string): TargetLanguage | undefined {
-  const text = newestMessage(body) || body.slice(0, SAMPLE_CHARS)
-  const words = text.toLowerCase().match(/[a-zß-öø-ÿ]+/g) ?? []
-  return cjkLanguage(text, words.length) ?? latinLanguage(words)
+/** What a prompt may name: an alphabet is shared by too many languages, and a wrong name is worse than none. */
+export function languageByScript(body: string): TargetLanguage | undefined {
+  const text = newestMessage(body)
+  return cjkLanguage(text, wordsOf(text).length)
 }
 
-/** A language tag for any text: by its script where its words don't tell. */
+/** A language tag for any text: by its newest message, or by all its letters where that doesn't tell. */
 export function guessLanguage(text: string): string {
-  const detected = detectOutputLanguage(text)
+  const detected = languageByScript(text) ?? latinLanguage(wordsOf(newestMessage(text)))
   if (detected) return LANGUAGE_TAGS[detected]
   const ideographs = count(text, /[\u3400-\u9fff\uf900-\ufaff]/g)
   const kana = count(text, KANA)
@@ -84,18 +74,14 @@ export function guessLanguage(text: string): string {
   return 'en'
 }
 
-/** Without the quoted history. */
-export function newestMessage(body: string): string {
-  const lines = body.slice(0, SAMPLE_CHARS).split(/\r?\n/)
-  const end = lines.findIndex((line) => isReplyHeader(line.trim()))
-  return (end === -1 ? lines : lines.slice(0, end))
-    .filter((line) => !line.trimStart().startsWith('>'))
-    .join('\n')
-    .trim()
+function newestMessage(body: string): string {
+  const sample = body.slice(0, SAMPLE_CHARS)
+  const own = ownLines(sample.split('\n').map((line) => line.trim()))
+  return own.join('\n').trim() || sample
 }
 
-function isReplyHeader(line: string): boolean {
-  return line.length <= MAX_REPLY_HEADER_CHARS && REPLY_HEADERS.some((header) => header.test(line))
+function wordsOf(text: string): readonly string[] {
+  return text.toLowerCase().match(/[a-zß-öø-ÿ]+/g) ?? []
 }
 
 function cjkLanguage(text: string, latinWords: number): TargetLanguage | undefined {

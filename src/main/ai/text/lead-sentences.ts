@@ -1,3 +1,5 @@
+import { GREETING, inAnyLanguage } from '../../../shared/mail-words.ts'
+import { ownLines } from '../../../shared/quote-text.ts'
 import { shortenText } from '../../../shared/text.ts'
 
 const SCAN_CHARS = 20_000
@@ -13,13 +15,22 @@ const CJK_EDGE = `[${CJK}\\u3000-\\u303f\\uff00-\\uffef]`
 /** These scripts put no blank where a line was broken. */
 const BREAK_WITHIN_CJK = new RegExp(`(?<=${CJK_EDGE})\\n(?=${CJK_EDGE})`, 'g')
 
-const REPLY_BOUNDARY = /^(?:on\s.{5,200}\swrote:|-{2,}\s*(?:original|forwarded) message\s*-{2,}|--)$/i
-const GREETING_START =
-  /^(?:(?:hi|hello|hey|dear|greetings|good (?:morning|afternoon|evening)|to whom it may concern)\b|您好|你好|嗨|亲爱的|尊敬的|各位)/i
-const INLINE_GREETING =
-  /^(?:(?:hi|hello|hey|dear|greetings)\b[^,!:，！：]{0,40}|(?:您好|你好|嗨|亲爱的|尊敬的)[^,!:，！：]{0,12})[,!:，！：]\s*/i
-const SENTENCE_END = /(?<=[.!?]["'”’)]?)\s+|(?<=[。！？])/
-const BOILERPLATE = /view (?:this|it)(?: email)? in(?: your| a)? browser|having trouble viewing|unsubscribe/i
+/** What ends a greeting, the Arabic comma included. */
+const GREETING_END = ',:!，：！\\u060c'
+/** "Dear Mara," before a sentence. A long run of ideographs after the greeting is a sentence itself. */
+const INLINE_GREETING = new RegExp(
+  `${GREETING.source}(?:(?![${CJK}]{13})[^。${GREETING_END}]{0,40}[${GREETING_END}]|。)\\s*`,
+  'iu'
+)
+const REST_OF_GREETING = new RegExp(`^[^${GREETING_END}]*[${GREETING_END}]$`)
+/** In any language, when more follows. */
+const OPENS_LETTER = /[,:，：\u060c]$/
+/** Not after the day in "3. Juni". */
+const SENTENCE_END = /(?<=[.!?]["'”’)]?)(?<!\b\d\d?\.)\s+|(?<=[。！？])/
+const BOILERPLATE = /having trouble viewing|unsubscribe/i
+const IN_BROWSER = new RegExp(inAnyLanguage('inBrowser'), 'i')
+/** "View this email in your browser" is short; a sentence that tells more may speak of browsers. */
+const MAX_BROWSER_CHARS = 100
 
 /** The first sentences of the newest message that say something. */
 export function leadSentences(text: string): readonly string[] {
@@ -33,24 +44,34 @@ export function leadSentences(text: string): readonly string[] {
     .map((sentence) => shortenText(sentence, MAX_SENTENCE_CHARS))
 }
 
-/** The lines without greeting, quotes, signature and history. */
+/** The writer's own lines from behind the greeting on. */
 function contentLines(text: string): readonly string[] {
-  const all = text.split('\n').map((line) => line.trim())
-  const end = all.findIndex((line) => REPLY_BOUNDARY.test(line))
-  const own = (end === -1 ? all : all.slice(0, end)).filter((line) => !line.startsWith('>'))
-  const start = own.findIndex((line) => line !== '' && !isGreetingLine(line))
+  const own = ownLines(text.split('\n').map((line) => line.trim()))
+  const first = own.findIndex(says)
+  const opensLetter = (index: number) => index === first && own.slice(first + 1).some(says)
+  const start = own.findIndex((line, index) => says(line) && !isGreetingLine(line, opensLetter(index)))
   return start === -1
     ? []
     : own.slice(start).map((line, index) => (index === 0 ? line.replace(INLINE_GREETING, '') : line))
 }
 
-function isGreetingLine(line: string): boolean {
-  if (line.length > MAX_GREETING_CHARS || !GREETING_START.test(line)) return false
-  return /[,:!，：！]$/.test(line) || line.split(/\s+/).length <= MIN_WORDS
+function says(line: string): boolean {
+  return line !== '' && !isBoilerplate(line)
+}
+
+function isGreetingLine(line: string, opensLetter: boolean): boolean {
+  if (line.length > MAX_GREETING_CHARS) return false
+  if (opensLetter && OPENS_LETTER.test(line)) return true
+  const rest = line.replace(GREETING, '')
+  return rest !== line && (REST_OF_GREETING.test(rest) || !isMeaningful(rest))
 }
 
 function isMeaningful(sentence: string): boolean {
-  if (BOILERPLATE.test(sentence)) return false
+  if (isBoilerplate(sentence)) return false
   const words = sentence.split(/\s+/).filter((word) => /[\p{L}\p{N}]/u.test(word))
   return words.length >= MIN_WORDS || (sentence.match(CJK_CHARACTER)?.length ?? 0) >= MIN_CJK_CHARS
+}
+
+function isBoilerplate(sentence: string): boolean {
+  return BOILERPLATE.test(sentence) || (sentence.length <= MAX_BROWSER_CHARS && IN_BROWSER.test(sentence))
 }

@@ -1,10 +1,10 @@
 import { decodeEntities, htmlToText, isHtmlSource } from '../../../shared/html-to-text.ts'
 import type { SummaryLink } from '../../../shared/insight.ts'
 import { lookup } from '../../../shared/lookup.ts'
+import type { MailBodies } from '../../../shared/mail-text.ts'
 import { shortenText, squashWhitespace } from '../../../shared/text.ts'
+import { readAttributes, withinBudget, withoutHiddenElements } from '../../../shared/visible-html.ts'
 import { bareAddresses, linkKey, MAX_LINK_SCAN_CHARS, withoutPictureData } from '../../../shared/web-links.ts'
-import type { MailBodies } from './mail-body.ts'
-import { readAttributes, withinBudget, withoutHiddenElements } from './visible-html.ts'
 
 const MAX_ANCHORS = 500
 const MAX_TAG_CHARS = 4096

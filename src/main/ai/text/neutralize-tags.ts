@@ -18,6 +18,16 @@ export function neutralizeTags(text: string, tags: readonly string[]): string {
   })
 }
 
+const CHAT_MARK = /<\|[^\s<>|]{1,64}\|>|<<\/?SYS>>|\[\/?INST]|<\/?(?:s|think|(?:start|end)_of_turn|[be]os)>/gi
+
+/**
+ * Puts the marks by which models know who speaks in parentheses. Servers on one's own computer take them for real
+ * wherever they stand, and a mail could bring a turn of its own.
+ */
+export function breakChatMarks(text: string): string {
+  return text.replace(CHAT_MARK, (mark) => `(${mark.replace(/[<>[\]]/g, '')})`)
+}
+
 function eitherWidth(character: string): string {
   return `[${character}${String.fromCharCode(character.charCodeAt(0) + FULL_WIDTH_OFFSET)}]`
 }

@@ -250,7 +250,7 @@ test('a server that turns a connection away is quoted', async () => {
 })
 
 test('without MOVE and UIDPLUS, what another client marked as deleted outlives a move, even a broken one', async () => {
-  const old = await startDovecot({ settings: 'imap_capability = IMAP4rev1' })
+  const old = await startDovecot({ capability: 'IMAP4rev1' })
   onTestFinished(old.stop)
   const line = await startImapProxy(old.imapsPort)
   onTestFinished(line.stop)

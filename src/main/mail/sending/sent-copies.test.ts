@@ -76,7 +76,7 @@ test.each([
 
 test('a refused copy is told once and filed when there is room', async () => {
   const small = await startDovecot({
-    settings: 'mail_plugins = quota\nplugin {\n quota = count\n quota_vsizes = yes\n quota_rule = *:messages=1\n}'
+    quota: { messages: 1 }
   })
   onTestFinished(small.stop)
   const { account, start, waiting, onRefused } = await setUp(small.imapsPort, small)

@@ -116,6 +116,12 @@ test.each<[AgentTool, object]>([
   expect(told).not.toContain('913')
 })
 
+test('a code is known as one by either part of its mail', async () => {
+  const text = 'To sign in to your account, enter this code: 482913'
+  await putMessages(db, [mail(1, { subject: 'Welcome back', text, html: '<p>482 913</p>' })])
+  expect(await run('read_mail', { id: 'm1' })).toHaveProperty('result.text', '[redacted code]')
+})
+
 test.each([
   ['48', 'Use the code below to sign in.\n482913\nOrder 7755'],
   ['482s', 'Your verification code is 482913. Order 7755'],

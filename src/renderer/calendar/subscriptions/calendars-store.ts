@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { CalendarSyncStatus } from '../../../bridge/calendars.ts'
+import type { AccountSyncStatus } from '../../../shared/account-sync.ts'
 import type { Calendar } from '../../../shared/calendar/subscriptions.ts'
 import { errorMessage } from '../../state/error-message.ts'
 
@@ -16,12 +16,12 @@ interface CalendarsState {
   readonly calendars: readonly Calendar[] | null
   /** By calendar id; one that is idle and well has no entry. */
   readonly status: ReadonlyMap<string, FeedStatus>
-  readonly sync: CalendarSyncStatus | null
+  readonly sync: AccountSyncStatus | null
   setCalendars(calendars: readonly Calendar[]): void
   /** In its place where it is listed, else at the end. */
   putCalendar(calendar: Calendar): void
   setStatus(calendarId: string, status: FeedStatus | undefined): void
-  setSync(sync: CalendarSyncStatus): void
+  setSync(sync: AccountSyncStatus): void
 }
 
 export const useCalendars = create<CalendarsState>()((set) => ({

@@ -1,4 +1,4 @@
-import type { CalendarSyncStatus } from '../../../bridge/calendars.ts'
+import type { AccountSyncStatus } from '../../../shared/account-sync.ts'
 import type { Calendar } from '../../../shared/calendar/subscriptions.ts'
 import { ago, updatedAgo } from '../../kit/formats.ts'
 import type { CachedFeed } from '../../store/database.ts'
@@ -21,7 +21,7 @@ export function calendarDetail(
   return { text: `${host} · ${updatedAgo(record.fetchedAt, now)}${record.truncated ? ' · Some events left out' : ''}` }
 }
 
-export function calendarSyncLine(status: CalendarSyncStatus | null, now: number): DetailLine | undefined {
+export function calendarSyncLine(status: AccountSyncStatus | null, now: number): DetailLine | undefined {
   switch (status?.state) {
     case 'signed-out':
       return { text: 'Sign in to your Pelliwick account to sync calendars across your devices.' }
@@ -30,20 +30,20 @@ export function calendarSyncLine(status: CalendarSyncStatus | null, now: number)
     case 'syncing':
       return { text: 'Syncing calendars…' }
     case 'synced':
-      return { text: ago('Synced', status.syncedAt ?? now, now) }
+      return { text: ago('Synced', status.syncedAt, now) }
     case 'error':
-      return SYNC_ERRORS[status.error ?? 'failed']
+      return SYNC_ERRORS[status.error]
     default:
       return undefined
   }
 }
 
-export function syncsAcrossDevices(status: CalendarSyncStatus | null): boolean {
+export function syncsAcrossDevices(status: AccountSyncStatus | null): boolean {
   return status?.state === 'syncing' || status?.state === 'synced' || status?.state === 'error'
 }
 
-const SYNC_ERRORS: Readonly<Record<NonNullable<CalendarSyncStatus['error']>, DetailLine>> = {
+const SYNC_ERRORS = {
   limit: { text: 'Your Pelliwick account holds as many calendars as it can.', error: true },
   rate: { text: 'Pelliwick will sync your calendars again in a few minutes.' },
   failed: { text: 'Pelliwick couldn’t sync your calendars. It will try again.', error: true }
-}
+} as const

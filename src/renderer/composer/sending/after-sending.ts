@@ -1,14 +1,15 @@
 import { serverSaid } from '../../../shared/server-said.ts'
 import { recordAiReplySent, recordReplyDraftSent } from '../../insights/dashboard-activity.ts'
-import { removeReplyDraft, removeReplyDraftFor } from '../../insights/replies/reply-queue.ts'
+import { removeAnsweredBy } from '../../insights/replies/answers.ts'
+import { removeReplyDraft } from '../../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
+import { parseAddressList } from '../../kit/people.ts'
 import { accountById, useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { useUi } from '../../state/ui.ts'
 import { findAnsweredMail } from '../../store/answered-mail.ts'
 import { db } from '../../store/database.ts'
-import type { MessageRow } from '../../store/message-row.ts'
-import { markAnswered } from '../../sync/set-flags.ts'
+import { markAnswered, markAnsweredSomewhere } from '../../sync/answered-marks.ts'
 import { syncSentFolder } from '../../sync/sync-folders.ts'
 import type { ComposeDraft } from '../compose-draft.ts'
 
@@ -40,32 +41,30 @@ export async function leaveReplyQueue({ replyDraftId }: ComposeDraft): Promise<v
 
 /** What a sent message changes elsewhere. */
 export async function followUpSending(draft: ComposeDraft): Promise<void> {
-  const { mode, sourceMailId, inReplyTo } = draft
   try {
-    const answered = mode === 'reply' ? await findAnsweredMail(db, sourceMailId, inReplyTo) : undefined
-    await Promise.all([mode === 'reply' && markOriginal(draft, answered), endWaitingReply(draft, answered)])
+    await Promise.all([draft.mode === 'reply' && markOriginal(draft), endWaitingReplies(draft)])
   } catch (error) {
     logFailure(error)
   }
 }
 
 /** A mail that a move has taken away may have a new number already, in a folder that isn't stored here. */
-async function markOriginal(draft: ComposeDraft, answered: MessageRow | undefined): Promise<void> {
-  const { sourceMailId, inReplyTo } = draft
+async function markOriginal({ accountId: sentFrom, sourceMailId, inReplyTo }: ComposeDraft): Promise<void> {
+  const answered = await findAnsweredMail(db, sourceMailId, inReplyTo)
   const source = useApp.getState().accounts.find(({ id }) => sourceMailId?.startsWith(`${id}:`))
-  const accountId = source?.id ?? answered?.accountId ?? draft.accountId
+  const accountId = source?.id ?? answered?.accountId ?? sentFrom
   const inPlace = answered?.accountId === accountId && (await db.messages.get(answered.id)) !== undefined
   if (answered) await markAnswered(answered)
-  if (!inPlace && inReplyTo) await getBridge().mail.markAnswered(accountId, inReplyTo)
+  if (!inPlace && inReplyTo) await markAnsweredSomewhere(accountId, inReplyTo)
 }
 
-/** A mail that has been answered needs none of the replies that wait for it. */
-async function endWaitingReply(draft: ComposeDraft, answered: MessageRow | undefined): Promise<void> {
-  const { id, accountId, replyDraftId, aiAssisted, aiReply } = draft
+/** The mail needs none of the other replies that wait for it, in this mailbox or another that got it, too. */
+async function endWaitingReplies(draft: ComposeDraft): Promise<void> {
+  const { id, accountId, replyDraftId, aiAssisted, aiReply, inReplyTo, references = [], to, cc } = draft
   const account = accountById(useApp.getState().accounts, accountId)
   const sender = { accountId, ...(account && { accountEmail: account.email }) }
-  const steps: Promise<void>[] = []
-  if (answered && account) steps.push(removeReplyDraftFor(account.email, answered.messageId))
+  const people = { to: parseAddressList(to).addresses, cc: parseAddressList(cc).addresses }
+  const steps = [removeAnsweredBy({ ...(inReplyTo && { inReplyTo }), references, ...people })]
   if (replyDraftId !== undefined) steps.push(recordReplyDraftSent({ id: replyDraftId, ...sender }))
   else if (aiAssisted || aiReply) steps.push(recordAiReplySent({ id, ...sender }))
   await Promise.all(steps)

@@ -25,6 +25,8 @@ const SEND_FAILED_MESSAGE = 'Sending failed.'
 interface SendOptions {
   /** The caller keeps the text itself: a draft that certainly didn't leave needn't open in the composer. */
   readonly keptByCaller?: boolean
+  /** Asked first, while the draft shows as being sent already. Whoever asks the user in turn calls them back. */
+  readonly mayLeave?: () => Promise<boolean>
 }
 
 /**
@@ -32,8 +34,9 @@ interface SendOptions {
  * the user is told. Until then its stored record bears `sendingSince`.
  */
 export async function sendDraft(draft: ComposeDraft, options: SendOptions = {}): Promise<boolean> {
-  const tried = { ...draft, messageId: draft.messageId ?? newMessageId(draft.accountId) }
+  if (options.mayLeave && !(await askFirst(draft, options.mayLeave, options.keptByCaller))) return false
   noteSending(draft, 'begun')
+  const tried = { ...draft, messageId: draft.messageId ?? newMessageId(draft.accountId) }
   storeDraft({ ...tried, sendingSince: Date.now() })
   // What is stored now is what was sent, should the page end before the answer comes.
   await flushDraftPersistence()
@@ -42,7 +45,7 @@ export async function sendDraft(draft: ComposeDraft, options: SendOptions = {}):
     result = await getBridge().mail.send(sendRequest(tried))
   } catch (error) {
     giveBack(tried, error, options)
-    noteSending(draft, 'trouble')
+    callWriterBack(draft)
     return false
   }
   // The message has left: nothing from here on may look like a failure to send it.
@@ -50,30 +53,55 @@ export async function sendDraft(draft: ComposeDraft, options: SendOptions = {}):
   forgetDraft(draft.id)
   await flushDraftPersistence()
   toastSent(sentMessage(draft), result)
-  if (result.rejected.length > 0) noteSending(draft, 'trouble')
+  if (result.rejected.length > 0) callWriterBack(draft)
   const followUp = Promise.allSettled([followUpSending(draft), fetchSentCopy(draft.accountId)])
   await Promise.race([followUp, new Promise((resolve) => setTimeout(resolve, FOLLOW_UP_GRACE_MS))])
   noteSending(draft, 'done')
   return true
 }
 
+async function askFirst(draft: ComposeDraft, mayLeave: () => Promise<boolean>, keptByCaller = false): Promise<boolean> {
+  noteSending(draft, 'begun')
+  // Still without a Message-ID: should the page end now, the message hasn't left.
+  if (!keptByCaller) storeDraft({ ...draft, sendingSince: Date.now() })
+  const leaves = await mayLeave().catch((error: unknown) => {
+    toastError(error, SEND_FAILED_MESSAGE)
+    return false
+  })
+  if (leaves) return true
+  if (!keptByCaller) putBack(draft)
+  callWriterBack(draft)
+  return false
+}
+
 function giveBack(tried: ComposeDraft, error: unknown, { keptByCaller = false }: SendOptions): void {
   const reason = errorMessage(error, SEND_FAILED_MESSAGE)
   const unknown = mayHaveArrived(reason)
-  const open = useCompose.getState().draft
-  const isOpen = open?.id === tried.id
-  // The open one may have followed its mail to another folder meanwhile.
-  const { sendingSince: _, ...draft } = { ...(isOpen ? open : tried), ...(unknown && { maybeSent: true as const }) }
   if (keptByCaller && !unknown) {
-    forgetDraft(draft.id)
+    forgetDraft(tried.id)
     toastError(error, SEND_FAILED_MESSAGE)
     return
   }
-  storeDraft(draft)
-  if (!isOpen) openWhenFree(draft)
-  const subject = shortenText(draft.subject.trim() || '(no subject)', SHOWN_SUBJECT_CHARS)
+  const isOpen = putBack(tried, unknown ? { maybeSent: true } : {})
+  const subject = shortenText(tried.subject.trim() || '(no subject)', SHOWN_SUBJECT_CHARS)
   const named = unknown ? `“${subject}”: ${reason}` : `“${subject}” was not sent. ${reason}`
   toastError(new UserFacingError(isOpen ? reason : named, { cause: error }))
+}
+
+/** Answers whether the draft is still the open one. */
+function putBack(tried: ComposeDraft, doubt: Pick<ComposeDraft, 'maybeSent'> = {}): boolean {
+  const open = useCompose.getState().draft
+  const isOpen = open?.id === tried.id
+  // The open one may have followed its mail to another folder meanwhile.
+  const { sendingSince: _, ...draft } = { ...(isOpen ? open : tried), ...doubt }
+  storeDraft(draft)
+  if (!isOpen) openWhenFree(draft)
+  return isOpen
+}
+
+/** The writer has to see something: a window that was closed meanwhile comes back. */
+export function callWriterBack(draft: ComposeDraft): void {
+  noteSending(draft, 'trouble')
 }
 
 function noteSending({ id }: ComposeDraft, state: SendingState): void {

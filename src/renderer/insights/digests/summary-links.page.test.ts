@@ -27,6 +27,20 @@ test.each([
   expect(summaryLinks(given, links).map(({ label, url }) => `${label} ${url}`)).toEqual(expected)
 })
 
+test.each([
+  ['mybank.test/login', 'a.test'],
+  ['Log in at https://MyBank.test', 'a.test'],
+  ['a.test.mybank.test', 'a.test'],
+  ['ｍｙｂａｎｋ\u200b.test', 'a.test'],
+  ['www.a.test/pay', 'www.a.test/pay'],
+  ['shop.a.test', 'shop.a.test'],
+  ['invoice.2026.pdf', 'invoice.2026.pdf'],
+  ['Pay 12.50 now. Thanks', 'Pay 12.50 now. Thanks']
+])('a link to a.test that is called "%s" reads "%s"', (label, shown) => {
+  const url = 'https://a.test/pay'
+  expect(summaryLinks(insight([], [[label, url]]), links)).toEqual([{ label: shown, url }])
+})
+
 test('four links are enough', () => {
   const line = ['a.test/pay', 'www.b.test/x', 'c.test', 'd.test', 'e.test']
     .map((url) => `[https://${url}]`)

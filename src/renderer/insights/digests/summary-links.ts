@@ -1,4 +1,5 @@
 import type { Insight, SummaryLink } from '../../../shared/insight.ts'
+import { normalizeText } from '../../../shared/secrets/normalize-text.ts'
 import { linkHost, linkKey } from '../../../shared/web-links.ts'
 import { isWebAddress, type MailLinks } from './mail-links.ts'
 
@@ -6,6 +7,11 @@ const MAX_SUMMARY_LINKS = 4
 
 /** An address in brackets, right after the words that it belongs to. */
 const LINK_REF = /[ \t]?(?:\[(https?:\/\/[^\s\]]{1,2048})\]|<(https?:\/\/[^\s>]{1,2048})>)/gi
+
+/** A site as people write it, or a file: only the ending tells them apart. */
+const SITE_OR_FILE = /(?<![\p{L}\p{N}.-])(?:[\p{L}\p{N}-]+\.)+(?:\p{L}{2,}|xn--[a-z\d-]+)(?![\p{L}\p{N}-])/giu
+const FILE =
+  /\.(?:pdf|docx?|xlsx?|pptx?|od[tsp]|rtf|txt|csv|ics|vcf|eml|jpe?g|png|gif|webp|heic|svg|mp[34]|mov|zip|html?|js|json|xml|exe|dmg|apk|epub)$/i
 
 /** Whether the mail's links have to be read for its summary at all. */
 export function hasSummaryLinks({ links, summary }: Pick<Insight, 'links' | 'summary'>): boolean {
@@ -29,7 +35,21 @@ export function summaryLinks(
     const key = linkKey(link.url)
     if (!links.has(key)) links.set(key, link)
   }
-  return [...links.values()].slice(0, MAX_SUMMARY_LINKS)
+  return [...links.values()].slice(0, MAX_SUMMARY_LINKS).map(withHonestLabel)
+}
+
+/** Whoever reads "bank.example" on a link expects to get there. */
+function withHonestLabel({ label, url }: SummaryLink): SummaryLink {
+  const host = linkHost(url)
+  const names = (normalizeText(label).match(SITE_OR_FILE) ?? []).filter((name) => !FILE.test(name))
+  const isHonest = names
+    .map((name) => linkHost(`https://${name}`))
+    .every((site) => isWithin(site, host) || isWithin(host, site))
+  return { label: isHonest ? label : host, url }
+}
+
+function isWithin(host: string, site: string): boolean {
+  return host === site || host.endsWith(`.${site}`)
 }
 
 function referencedLinks(line: string, mailLinks: MailLinks): readonly SummaryLink[] {

@@ -58,12 +58,6 @@ export async function removeReplyDraft(id: string, now = Date.now()): Promise<vo
   announceReplyQueueChange()
 }
 
-/** The same for whatever reply waits for a mail that has been answered by hand. */
-export async function removeReplyDraftFor(account: string, messageId: string): Promise<void> {
-  const draft = await waitingReplyTo(account, messageId)
-  if (draft) await removeReplyDraft(draft.id)
-}
-
 export async function waitingReplyTo(account: string, messageId: string): Promise<ReplyDraft | undefined> {
   return hasThreadableMessageId(messageId) ? db.replyDrafts.get(await replyDraftKey(account, messageId)) : undefined
 }

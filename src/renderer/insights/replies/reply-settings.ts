@@ -1,4 +1,5 @@
 import { type ReplyDraftRequest, TARGET_LANGUAGES } from '../../../bridge/ai.ts'
+import type { SyncedRecord } from '../../../shared/account-sync.ts'
 import { MAX_REPLY_INSTRUCTIONS_CHARS } from '../../../shared/ai-limits.ts'
 import { REPLY_LENGTHS, REPLY_TONES } from '../../../shared/reply-options.ts'
 import { db } from '../../store/database.ts'
@@ -16,11 +17,8 @@ export interface ReplyDraftSettings extends Pick<ReplyDraftRequest, 'tone' | 'le
   readonly scope: (typeof REPLY_SCOPES)[number]
 }
 
-export interface StoredReplySettings {
+export interface StoredReplySettings extends SyncedRecord {
   readonly settings: ReplyDraftSettings
-  /** As on a draft: what the account sync has confirmed, and how many changes it hasn't. */
-  readonly version: number
-  readonly edits: number
   /** When this device learned that drafting is on. Earlier mail gets a draft only on request. */
   readonly autoSince: number | null
 }

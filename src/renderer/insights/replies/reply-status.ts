@@ -1,10 +1,5 @@
 import { create } from 'zustand'
-
-export type ReplySyncStatus =
-  | { readonly state: 'off' | 'signed-out' | 'unavailable' }
-  | { readonly state: 'syncing'; readonly syncedAt?: number }
-  | { readonly state: 'synced'; readonly syncedAt: number }
-  | { readonly state: 'error'; readonly error: 'rate' | 'limit' | 'failed'; readonly syncedAt?: number }
+import type { AccountSyncStatus } from '../../../shared/account-sync.ts'
 
 export type ReplyBusy = 'sending' | 'writing'
 
@@ -17,7 +12,7 @@ interface ReplyDraftsState {
   readonly sent: ReadonlySet<string>
   /** What stopped or limited the last check. */
   readonly problem: string | null
-  readonly sync: ReplySyncStatus
+  readonly sync: AccountSyncStatus
 }
 
 interface ReplyDraftsActions {
@@ -25,7 +20,7 @@ interface ReplyDraftsActions {
   setBusy(id: string, state: ReplyBusy | null): void
   markSent(id: string): void
   setProblem(problem: string | null): void
-  setSync(sync: ReplySyncStatus): void
+  setSync(sync: AccountSyncStatus): void
 }
 
 /** What is going on in the queue of replies. None of it outlives the page. */

@@ -1,12 +1,10 @@
-import { htmlToText, isHtmlSource } from '../../../shared/html-to-text.ts'
+import { type MailBodies, readMailText } from '../../../shared/mail-text.ts'
 import { beforeHalvedSecret } from '../../../shared/secrets/halved-secrets.ts'
 import { cutText } from '../../../shared/text.ts'
-import type { MessageBody } from '../../store/message-row.ts'
 
-/** A mail's words without markup. Some senders put their HTML into the plain part. */
-export function mailText({ text = '', html }: Omit<MessageBody, 'id'>): string {
-  const plain = text.trim()
-  return plain !== '' && !isHtmlSource(plain) ? plain : htmlToText(html || text).trim()
+/** A mail's words, as its reader sees them. */
+export function mailText(mail: MailBodies): string {
+  return readMailText(mail).text
 }
 
 /** The text, or its beginning with a line that tells a model so. */

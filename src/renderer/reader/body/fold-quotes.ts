@@ -1,4 +1,5 @@
-import { isAttribution, isQuoteHeader, MAX_LINE_LENGTH, mayBeginHeader, squash } from './quote-text.ts'
+import { isAttribution, isQuoteHeader, MAX_LINE_LENGTH, mayBeginHeader } from '../../../shared/quote-text.ts'
+import { squashWhitespace } from '../../../shared/text.ts'
 import { createToggle, UI_ATTR, type UiMark } from './quote-toggle.ts'
 
 /** Quotes nested deeper than this are never shown: nobody reads them, and they cost the most room. */
@@ -201,8 +202,8 @@ function headerBeginningWith(text: Node, before: Node | null, root: Element, quo
 /** The outermost element that holds nothing but the header. */
 function liftHeader(header: Element, root: Element): Element {
   const parent = header.parentElement
-  if (!parent || parent === root || squash(parent.textContent) !== squash(header.textContent)) return header
-  return liftHeader(parent, root)
+  const alone = parent && squashWhitespace(parent.textContent) === squashWhitespace(header.textContent)
+  return alone && parent !== root ? liftHeader(parent, root) : header
 }
 
 function truncateDeepChain(nodes: readonly Node[], quotes: Quotes): void {

@@ -1,9 +1,9 @@
 import type { Theme } from '../../../bridge/system.ts'
 import { htmlToText } from '../../../shared/html-to-text.ts'
+import { isForwardedMail } from '../../../shared/quote-text.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
 import { MAIL_STYLE, TURN_ATTRIBUTE, type Turn } from './mail-style.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
-import { isForwardedMail } from './quote-text.ts'
 
 interface MailDocumentInput {
   readonly html?: string | undefined

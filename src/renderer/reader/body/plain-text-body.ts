@@ -1,13 +1,11 @@
+import { attributionStart } from '../../../shared/quote-text.ts'
 import { escapeHtml } from '../../kit/html-text.ts'
 import { hasEndlessWord } from './endless-words.ts'
 import { linkTitle } from './link-titles.ts'
-import { isAttribution } from './quote-text.ts'
 import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
 
 /** Punctuation after an address ends the sentence, not the address. */
 const WEB_ADDRESS = /\bhttps?:\/\/[^\s<>"']+[^\s<>"'.,;:!?)\]]/gi
-/** An attribution that the sender's client broke before its last word. */
-const LONE_WORD = /^\s*\S{1,20}\s*[:：]\s*$/
 
 /** Finding the direction of each line takes the browser the square of its length: 15 seconds for two megabytes. */
 const MAX_LINE_CHARS = 20_000
@@ -46,14 +44,10 @@ function plainQuoteStart(lines: readonly string[]): number {
   const last = lines.findLastIndex((line) => !isBlank(line))
   const beforeQuote = lines.findLastIndex((line, index) => index <= last && !/^\s*>/.test(line))
   if (beforeQuote === last) return -1
-  const candidate = lines.findLastIndex((line, index) => index <= beforeQuote && !isBlank(line))
-  const line = lines[candidate]
-  if (line === undefined) return -1
-  const previous = lines[candidate - 1]
-  if (previous !== undefined && LONE_WORD.test(line)) {
-    return isAttribution(`${previous} ${line}`) ? candidate - 1 : -1
-  }
-  return isAttribution(line) ? candidate : -1
+  return attributionStart(
+    lines,
+    lines.findLastIndex((line, index) => index <= beforeQuote && !isBlank(line))
+  )
 }
 
 /** Plain text as HTML whose web addresses can be clicked. */

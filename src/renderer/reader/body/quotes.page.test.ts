@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { isForwardedMail } from '../../../shared/quote-text.ts'
 import { foldQuotes } from './fold-quotes.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
-import { isForwardedMail } from './quote-text.ts'
 import { markedAs, toggleQuotes } from './quote-toggle.ts'
 
 function fold(html: string, expanded = false): Document {

@@ -55,7 +55,7 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
       <AnsweredMail reply={reply} now={now} />
       <div className="rounded-xl border border-transparent bg-fill transition-colors focus-within:border-accent">
         <p title={recipients.map(formatAddress).join(', ')} className="truncate px-3 pt-2.5 text-muted text-sm">
-          To {recipients.map(displayName).join(', ')}
+          To <bdi>{recipients.map(displayName).join(', ')}</bdi>
         </p>
         <textarea
           aria-label={`Reply to ${displayName(from)}`}
@@ -117,18 +117,23 @@ function AnsweredMail({ reply: { draft, mailId }, now }: Pick<ReplyCardProps, 'r
           <span className="ml-auto shrink-0 text-muted text-xs">{formatListTime(draft.date, now)}</span>
         </div>
         {mailId === undefined ? (
-          <p className="truncate font-medium">{subject}</p>
+          <p dir="auto" className="truncate text-left font-medium">
+            {subject}
+          </p>
         ) : (
           <button
             type="button"
             title="Open the email"
+            dir="auto"
             onClick={() => useUi.getState().selectMail(mailId)}
             className={`block max-w-full truncate rounded-sm font-medium hover:underline ${FOCUS_RING}`}
           >
             {subject}
           </button>
         )}
-        <p className="line-clamp-2 text-muted text-sm">{draft.reason || draft.snippet}</p>
+        <p dir="auto" className="line-clamp-2 text-left text-muted text-sm">
+          {draft.reason || draft.snippet}
+        </p>
       </div>
     </div>
   )

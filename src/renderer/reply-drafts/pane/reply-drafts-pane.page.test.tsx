@@ -6,9 +6,10 @@ import type { SendResult } from '../../../bridge/mail.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
 import { keepKeyboardPlace } from '../../app/keep-keyboard-place.ts'
-import { useCompose } from '../../composer/compose-store.ts'
+import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { flushDraftPersistence, startDraftPersistence } from '../../composer/draft-persistence.ts'
 import { discardComposer } from '../../composer/open-composer.ts'
+import { fromSaved } from '../../composer/saved-drafts.ts'
 import { sendComposer } from '../../composer/sending/send-composer.ts'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { editReplyDraft, removeReplyDraft } from '../../insights/replies/reply-queue.ts'
@@ -125,6 +126,27 @@ test('the composer doesn’t send unasked what the card has sent meanwhile', asy
   await answer('Cancel')
   await fromComposer
   expect(send).toHaveBeenCalledOnce()
+})
+
+test('the composer looks before it sends; should the page end meanwhile, nobody doubts that nothing has left', async () => {
+  const news = Promise.withResolvers<never>()
+  await editReplyDraftInComposer(id)
+  pull.mockReturnValueOnce(news.promise)
+  const sending = sendComposer()
+  await expect.element(button('Sending…')).toBeDisabled()
+  await flushDraftPersistence()
+  expect((await db.drafts.toArray()).map((letter) => fromSaved(letter).maybeSent)).toEqual([undefined])
+  await removeReplyDraft(id)
+  news.reject(new Error('Signed out.'))
+  await answer('Cancel')
+  await sending
+  expect([isSending(useCompose.getState()), send.mock.calls]).toEqual([false, []])
+})
+
+test('one reply does for a mail that waits in two mailboxes', async () => {
+  await queueReply(1, { account: 'mara@example.org' })
+  await sendReplyDraft(id)
+  expect(await db.replyDrafts.count()).toBe(0)
 })
 
 test('Send waits until what is typed has been stored', async () => {

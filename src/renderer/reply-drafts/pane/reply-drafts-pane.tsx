@@ -24,8 +24,10 @@ export function ReplyDraftsPane() {
   return (
     <section
       aria-label="Reply drafts"
+      data-keyboard-home
+      tabIndex={-1}
       style={{ minWidth: PANE_LIMITS.list.min }}
-      className={`@container flex flex-1 flex-col ${readerOpen ? 'border-line border-r-[0.5px]' : ''}`}
+      className={`@container outline-hidden flex flex-1 flex-col ${readerOpen ? 'border-line border-r-[0.5px]' : ''}`}
     >
       <header
         className={`drag-region flex h-[68px] shrink-0 items-center justify-between gap-2 border-line border-b-[0.5px] @min-[520px]:pl-5 pl-4 ${readerOpen ? 'pr-3' : 'pr-window-controls'}`}

@@ -1,4 +1,4 @@
-import type { ReplySyncStatus } from '../../insights/replies/reply-status.ts'
+import type { AccountSyncStatus } from '../../../shared/account-sync.ts'
 import { ago } from '../../kit/formats.ts'
 
 interface SyncLine {
@@ -12,7 +12,7 @@ const FAILURES = {
   failed: { text: 'Pelliwick couldn’t sync your reply drafts. It will try again.', error: true }
 } as const
 
-export function replySyncLine(status: ReplySyncStatus, now: number): SyncLine | undefined {
+export function replySyncLine(status: AccountSyncStatus, now: number): SyncLine | undefined {
   const calm = (text: string) => ({ text, error: false })
   switch (status.state) {
     case 'off':

@@ -1,19 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Bridge } from '../../../bridge/bridge.ts'
-import { createDemoBridge } from '../../demo/demo-bridge.ts'
-import { createDemoSync } from '../../demo/demo-sync.ts'
-import {
-  editReplyDraft,
-  recordReplyCheck,
-  removeReplyDraft,
-  replyDraftKey
-} from '../../insights/replies/reply-queue.ts'
-import { loadReplySettings, saveReplySettings } from '../../insights/replies/reply-settings.ts'
-import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
-import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
-import { db } from '../../store/database.ts'
-import { clearDatabase } from '../../testing/clear-database.ts'
-import { makeReply, queueReply } from '../../testing/make-reply.ts'
+import type { Bridge } from '../../../../bridge/bridge.ts'
+import { createDemoBridge } from '../../../demo/demo-bridge.ts'
+import { createDemoSync } from '../../../demo/demo-sync.ts'
+import { getBridge, provideDemoBridge } from '../../../state/bridge.ts'
+import { db } from '../../../store/database.ts'
+import { clearDatabase } from '../../../testing/clear-database.ts'
+import { makeReply, queueReply } from '../../../testing/make-reply.ts'
+import { editReplyDraft, recordReplyCheck, removeReplyDraft, replyDraftKey } from '../reply-queue.ts'
+import { loadReplySettings, saveReplySettings } from '../reply-settings.ts'
+import { useReplyDrafts } from '../reply-status.ts'
 import { decodeReplyDraft, encodeReplyDraft } from './codec.ts'
 import { liftSyncPause, syncReplyDrafts } from './sync-reply-drafts.ts'
 
@@ -66,6 +61,18 @@ test('what the user has typed on another device beats what only the AI has writt
   await service.push('', [{ key: id, data: { ...item(1, 'Typed there'), updated_at: 2 } }])
   await syncReplyDrafts()
   expect([await texts(), await held()]).toEqual([['Typed there'], ['Typed there']])
+})
+
+test('a typed text that only the AI’s older one has replaced on the service comes back there', async () => {
+  const { id } = await queueReply(1)
+  await editReplyDraft(id, 'Typed here', 50)
+  await syncReplyDrafts()
+  await service.push('', [{ key: id, data: { ...item(1), created_at: 49, updated_at: 49 } }])
+  await syncReplyDrafts()
+  expect([await texts(), await held()]).toEqual([['Typed here'], ['Typed here']])
+  await service.push('', [{ key: id, data: { ...item(1, 'Written again'), created_at: 51, updated_at: 51 } }])
+  await syncReplyDrafts()
+  expect(await texts()).toEqual(['Written again'])
 })
 
 test('a mail that was dealt with here gets no draft from elsewhere, and loses it there', async () => {

@@ -1,15 +1,15 @@
-import { MAX_REPLY_DRAFT_CHARS, MAX_REPLY_REASON_CHARS } from '../../../shared/ai-limits.ts'
-import { emailKey, type MailAddress } from '../../../shared/email-address.ts'
-import { MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
-import { cutText } from '../../../shared/text.ts'
-import { trimReferences } from '../../../shared/trim-references.ts'
-import { type Fields, fieldsOf, textsIn, textUpTo, timestamp } from '../../insights/stored-values.ts'
+import { MAX_REPLY_DRAFT_CHARS, MAX_REPLY_REASON_CHARS } from '../../../../shared/ai-limits.ts'
+import { emailKey, type MailAddress } from '../../../../shared/email-address.ts'
+import { MAX_MESSAGE_ID_CHARS } from '../../../../shared/mail-limits.ts'
+import { cutText } from '../../../../shared/text.ts'
+import { trimReferences } from '../../../../shared/trim-references.ts'
 import {
   MAX_REPLY_SNIPPET_CHARS,
   MAX_REPLY_SUBJECT_CHARS,
   type ReplyContent,
   type ReplyDraft
-} from '../../store/reply-draft.ts'
+} from '../../../store/reply-draft.ts'
+import { type Fields, fieldsOf, textsIn, textUpTo, timestamp } from '../../stored-values.ts'
 
 /** The item that holds the settings. No draft has so short a key. */
 export const REPLY_SETTINGS_SYNC_KEY = 'settings'

@@ -1,13 +1,10 @@
-import type { SyncAck, SyncChange } from '../../../bridge/sync.ts'
-import { MAX_ACCOUNT_SYNC_CHANGES, MAX_ACCOUNT_SYNC_ITEM_CHARS } from '../../../shared/ai-limits.ts'
-import { inReplyTransaction, markHandled } from '../../insights/replies/reply-queue.ts'
-import {
-  hasDefaultReplySettings,
-  loadReplySettings,
-  storeReplySettings
-} from '../../insights/replies/reply-settings.ts'
-import { storeReplySyncState } from '../../insights/replies/reply-sync-state.ts'
-import { db } from '../../store/database.ts'
+import type { SyncAck, SyncChange } from '../../../../bridge/sync.ts'
+import { confirmed, isUnsent, type SyncedRecord } from '../../../../shared/account-sync.ts'
+import { MAX_ACCOUNT_SYNC_CHANGES, MAX_ACCOUNT_SYNC_ITEM_CHARS } from '../../../../shared/ai-limits.ts'
+import { db } from '../../../store/database.ts'
+import { inReplyTransaction, markHandled } from '../reply-queue.ts'
+import { hasDefaultReplySettings, loadReplySettings, storeReplySettings } from '../reply-settings.ts'
+import { storeReplySyncState } from '../reply-sync-state.ts'
 import { currentState } from './apply-page.ts'
 import { encodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'
 
@@ -32,7 +29,7 @@ export async function pendingChanges(account: string, pushed: ReadonlySet<string
 
   let chars = 0
   for (const draft of await db.replyDrafts.toArray()) {
-    if (pushed.has(draft.id) || (draft.edits === 0 && draft.version > 0)) continue
+    if (pushed.has(draft.id) || !isUnsent(draft)) continue
     const data = encodeReplyDraft(draft)
     const { length } = JSON.stringify(data)
     // The whole push would be refused for it, every time. It stays on this device.
@@ -51,23 +48,19 @@ export function applyAcks(
   now: number
 ): Promise<void> {
   const sentEdits = new Map(batch.map(({ change, edits }) => [change.key, edits]))
-  const confirmed = <Item extends { readonly version: number; readonly edits: number }>(item: Item, ack: SyncAck) => ({
-    ...item,
-    version: Math.max(item.version, ack.version),
-    edits: item.edits === sentEdits.get(ack.key) ? 0 : item.edits
-  })
   return inReplyTransaction(async () => {
     const state = await currentState(account)
     const removals = new Set(state.removals)
     for (const ack of acks) {
+      const confirm = <Item extends SyncedRecord>(item: Item) => confirmed(item, ack.version, sentEdits.get(ack.key))
       if (ack.key === REPLY_SETTINGS_SYNC_KEY) {
-        if (!ack.deleted) await storeReplySettings((stored) => confirmed(stored, ack), now)
+        if (!ack.deleted) await storeReplySettings(confirm, now)
       } else if (ack.deleted) {
         removals.delete(ack.key)
         await markHandled(ack.key, now)
       } else {
         const draft = await db.replyDrafts.get(ack.key)
-        if (draft) await db.replyDrafts.put(confirmed(draft, ack))
+        if (draft) await db.replyDrafts.put(confirm(draft))
       }
     }
     await storeReplySyncState({ ...state, removals: [...removals] })

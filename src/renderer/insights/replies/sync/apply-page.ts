@@ -1,13 +1,10 @@
-import type { SyncItem, SyncPage } from '../../../bridge/sync.ts'
-import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../../insights/replies/reply-queue.ts'
-import { readReplyDraftSettings, storeReplySettings } from '../../insights/replies/reply-settings.ts'
-import {
-  loadReplySyncState,
-  type ReplySyncState,
-  storeReplySyncState
-} from '../../insights/replies/reply-sync-state.ts'
-import { db } from '../../store/database.ts'
-import { isEdited, type ReplyContent, type ReplyDraft } from '../../store/reply-draft.ts'
+import type { SyncItem, SyncPage } from '../../../../bridge/sync.ts'
+import { type AccountSyncState, offerAgain, outranks, syncStateFor } from '../../../../shared/account-sync.ts'
+import { db } from '../../../store/database.ts'
+import { isEdited, type ReplyContent, type ReplyDraft } from '../../../store/reply-draft.ts'
+import { inReplyTransaction, isHandled, markHandled, putReplyDraft } from '../reply-queue.ts'
+import { readReplyDraftSettings, storeReplySettings } from '../reply-settings.ts'
+import { loadReplySyncState, storeReplySyncState } from '../reply-sync-state.ts'
 import { decodeReplyDraft, REPLY_SETTINGS_SYNC_KEY } from './codec.ts'
 
 /** Starts over with another account: it gets all the drafts, but the settings that it holds win. */
@@ -19,9 +16,8 @@ export function adopt(account: string): Promise<void> {
   })
 }
 
-export async function currentState(account: string): Promise<ReplySyncState> {
-  const state = await loadReplySyncState()
-  return state?.account === account ? state : { account, cursor: 0, removals: [] }
+export async function currentState(account: string): Promise<AccountSyncState> {
+  return syncStateFor(account, await loadReplySyncState())
 }
 
 /** Merges what the user's other devices have done. */
@@ -29,7 +25,7 @@ export function applyPage(account: string, { items, cursor, reset }: SyncPage, n
   return inReplyTransaction(async () => {
     if (reset) {
       await forgetDraftVersions()
-      await storeReplySettings(({ settings, edits }) => ({ settings, version: 0, edits: Math.max(edits, 1) }))
+      await storeReplySettings(offerAgain)
     }
     const removals = new Set((await currentState(account)).removals)
     for (const item of items) {
@@ -50,9 +46,13 @@ async function applyDraft(item: SyncItem, removals: Set<string>, now: number): P
   if (removals.has(key)) return
   const local = await db.replyDrafts.get(key)
   const content = decodeReplyDraft(item.data)
-  if (local && winsOver(local, item) && !yieldsToTyping(local, content)) return
+  if (local && outranks(local, item) && !yieldsToTyping(local, content)) return
   if (!local && (await isHandled(key))) {
     removals.add(key)
+    return
+  }
+  if (local && content && isTypedOver(local, content)) {
+    await db.replyDrafts.put({ ...local, version, edits: local.edits + 1 })
     return
   }
   if (content) await putReplyDraft({ ...content, id: key, version, edits: 0 }, now)
@@ -63,17 +63,18 @@ function yieldsToTyping(local: ReplyDraft, pulled: ReplyContent | undefined): bo
   return local.version === 0 && !isEdited(local) && pulled !== undefined && isEdited(pulled)
 }
 
+/** The other device had pulled before the typed text reached the account, and then pushed what its AI had written. */
+function isTypedOver(local: ReplyDraft, pulled: ReplyContent): boolean {
+  return isEdited(local) && !isEdited(pulled) && pulled.createdAt < local.updatedAt
+}
+
 async function applySettings(item: SyncItem, now: number): Promise<void> {
   if (item.deleted) return
   const pulled = { settings: readReplyDraftSettings(item.data), version: item.version, edits: 0 }
-  await storeReplySettings((local) => (winsOver(local, item) ? local : pulled), now)
-}
-
-function winsOver(local: { readonly version: number; readonly edits: number }, pulled: SyncItem): boolean {
-  return local.edits > 0 || local.version >= pulled.version
+  await storeReplySettings((local) => (outranks(local, item) ? local : pulled), now)
 }
 
 async function forgetDraftVersions(): Promise<void> {
   const drafts = await db.replyDrafts.toArray()
-  await db.replyDrafts.bulkPut(drafts.map((draft) => ({ ...draft, version: 0, edits: Math.max(draft.edits, 1) })))
+  await db.replyDrafts.bulkPut(drafts.map(offerAgain))
 }

@@ -1,18 +1,21 @@
-import type { SyncFailure } from '../../../bridge/sync.ts'
-import { singleFlight } from '../../../shared/single-flight.ts'
-import { type ReplySyncStatus, useReplyDrafts } from '../../insights/replies/reply-status.ts'
-import { loadReplySyncState } from '../../insights/replies/reply-sync-state.ts'
-import { getBridge } from '../../state/bridge.ts'
+import {
+  MAX_SYNC_PAGES,
+  type SyncFailureReason,
+  statusOfFailure,
+  syncingAfter,
+  syncPauseMs
+} from '../../../../shared/account-sync.ts'
+import { singleFlight } from '../../../../shared/single-flight.ts'
+import { getBridge } from '../../../state/bridge.ts'
+import { useReplyDrafts } from '../reply-status.ts'
+import { loadReplySyncState } from '../reply-sync-state.ts'
 import { adopt, applyPage } from './apply-page.ts'
 import { applyAcks, pendingChanges } from './pending-changes.ts'
 
 const KIND = 'reply-drafts'
-const MAX_PAGES = 1000
 
 /** "other-account": the user has signed in anew meanwhile, which starts a run of its own. */
-type Outcome = 'synced' | 'other-account' | SyncFailure['reason']
-
-const PAUSES_MS: Readonly<Partial<Record<Outcome, number>>> = { unavailable: 3_600_000, rate: 60_000 }
+type Outcome = 'synced' | 'other-account' | SyncFailureReason
 
 let pausedUntil = 0
 const run = singleFlight(runOnce)
@@ -30,29 +33,16 @@ async function runOnce(): Promise<void> {
   const now = Date.now()
   if (now < pausedUntil) return
   const { sync, setSync } = useReplyDrafts.getState()
-  const lastGood = 'syncedAt' in sync ? { syncedAt: sync.syncedAt } : {}
-  setSync({ state: 'syncing', ...lastGood })
+  setSync(syncingAfter(sync))
   const outcome = await pullAndPush(now).catch((error: unknown): Outcome => {
     // Its words might quote a draft.
     console.warn(`[reply-drafts] could not sync: ${error instanceof Error ? error.name : 'unknown error'}`)
     return 'failed'
   })
-  const pause = PAUSES_MS[outcome]
-  if (pause) pausedUntil = Date.now() + pause
-  if (outcome !== 'other-account') setSync(statusAfter(outcome, lastGood))
-}
-
-function statusAfter(outcome: Exclude<Outcome, 'other-account'>, lastGood: { syncedAt?: number }): ReplySyncStatus {
-  switch (outcome) {
-    case 'synced':
-      return { state: 'synced', syncedAt: Date.now() }
-    case 'off':
-    case 'signed-out':
-    case 'unavailable':
-      return { state: outcome }
-    default:
-      return { state: 'error', error: outcome === 'too-large' ? 'failed' : outcome, ...lastGood }
-  }
+  if (outcome === 'other-account') return
+  if (outcome === 'synced') return setSync({ state: 'synced', syncedAt: Date.now() })
+  pausedUntil = Date.now() + syncPauseMs(outcome)
+  setSync(statusOfFailure(outcome, sync))
 }
 
 async function pullAndPush(now: number): Promise<Outcome> {
@@ -69,7 +59,7 @@ async function pullAndPush(now: number): Promise<Outcome> {
     if (!page.ok) return page.reason
     if (page.account !== account) return 'other-account'
     await applyPage(account, page, now)
-    if (!page.more || page.items.length === 0 || pages === MAX_PAGES) return push(account, now)
+    if (!page.more || page.items.length === 0 || pages === MAX_SYNC_PAGES) return push(account, now)
     page = await sync.pull(KIND, page.cursor)
   }
 }

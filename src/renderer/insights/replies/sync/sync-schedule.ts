@@ -1,9 +1,8 @@
-import { onReplyQueueChange } from '../../insights/replies/reply-changes.ts'
+import { FOCUS_SYNC_GAP_MS, SYNC_INTERVAL_MS } from '../../../../shared/account-sync.ts'
+import { onReplyQueueChange } from '../reply-changes.ts'
 import { liftSyncPause, syncReplyDrafts } from './sync-reply-drafts.ts'
 
 const REPLY_SYNC_DELAY_MS = 1500
-const REPLY_SYNC_INTERVAL_MS = 300_000
-const FOCUS_SYNC_GAP_MS = 60_000
 
 let delayed: ReturnType<typeof setTimeout> | undefined
 
@@ -17,7 +16,7 @@ export function startReplyDraftSync(): () => void {
   }
 
   void syncReplyDrafts()
-  const timer = setInterval(syncReplyDrafts, REPLY_SYNC_INTERVAL_MS)
+  const timer = setInterval(syncReplyDrafts, SYNC_INTERVAL_MS)
   const stopListening = onReplyQueueChange(() => syncReplyDraftsSoon())
   window.addEventListener('focus', onFocus)
   window.addEventListener('online', syncReplyDrafts)

@@ -1,6 +1,5 @@
-import { decodeEntities } from '../../../shared/html-to-text.ts'
-
-const HIDING_STYLE = /(?<![\w-])(?:display\s*:\s*none|visibility\s*:\s*hidden)/i
+import { decodeEntities } from './html-to-text.ts'
+import { isReadable, lookOf, PLAIN_LOOK, type TextLook } from './text-look.ts'
 
 const words = (list: string): ReadonlySet<string> => new Set(list.split(' '))
 const VOID_TAGS = words('area base br col embed hr img input link meta source track wbr')
@@ -8,6 +7,8 @@ const VOID_TAGS = words('area base br col embed hr img input link meta source tr
 const RAW_TEXT_TAGS = words('script style title textarea')
 /** These end where the next of their kind begins. */
 const SELF_ENDING_TAGS = words('p li dt dd td th tr option')
+
+const LOOK_ATTRIBUTES = words('hidden style color size background bgcolor')
 
 /** In words and attributes; a tag costs as much as several. Newsletters stay far below it. */
 const MARKUP_BUDGET = 150_000
@@ -23,52 +24,50 @@ export function withinBudget(html: string): string {
 }
 
 /**
- * The HTML without comments and the elements that their own attributes hide. Words that the user doesn't see
- * must not steer what a model says about the mail. Takes any markup in one pass.
+ * The HTML without comments and without the words that its own attributes hide. What the user doesn't see must not
+ * steer what a model says about the mail. Takes any markup in one pass.
  */
 export function withoutHiddenElements(html: string): string {
   const markup = /<!--|<(\/?)([a-z][^\s/>]*)/gi
   const open = new OpenElements()
   let visible = ''
-  /** Where the visible part that is being read began. */
-  let shownFrom = 0
-  /** How many elements are open around the hidden one that is being read. */
-  let hiddenAt: number | null = null
+  let position = 0
+  const readTo = (end: number) => {
+    const words = html.slice(position, end)
+    if (isReadable(open.look) || (!open.look.hidden && !/\S/.test(words))) visible += words
+    position = end
+  }
 
   for (let match = markup.exec(html); match; match = markup.exec(html)) {
+    readTo(match.index)
     const name = match[2]?.toLowerCase()
     if (name === undefined) {
-      markup.lastIndex = findFrom(html, /-->/g, match.index + 2) + 3
-      if (hiddenAt === null) visible += html.slice(shownFrom, match.index)
-      shownFrom = markup.lastIndex
+      position = findFrom(html, /-->/g, match.index + 2) + 3
+      markup.lastIndex = position
       continue
     }
     const closing = match[1] === '/'
-    let hides = false
+    const attributes = new Map<string, string>()
     const end = readAttributes(html, markup.lastIndex, (attribute, value) => {
-      hides ||= attribute === 'hidden' || (attribute === 'style' && HIDING_STYLE.test(decodeEntities(value)))
+      if (LOOK_ATTRIBUTES.has(attribute) && !attributes.has(attribute)) attributes.set(attribute, decodeEntities(value))
     })
     markup.lastIndex = end
 
     if (closing || (SELF_ENDING_TAGS.has(name) && open.innermost === name)) open.close(name)
-    if (hiddenAt !== null && open.depth <= hiddenAt) {
-      hiddenAt = null
-      shownFrom = match.index
-    }
-    if (closing || VOID_TAGS.has(name)) continue
-    if (hides && hiddenAt === null) {
-      visible += html.slice(shownFrom, match.index)
-      hiddenAt = open.depth
-    }
-    open.add(name)
-    if (RAW_TEXT_TAGS.has(name)) markup.lastIndex = findFrom(html, new RegExp(`</${name}`, 'gi'), end)
+    if (!closing && !VOID_TAGS.has(name)) open.add(name, lookOf(name, attributes, open.look))
+    // A tag that was cut off at the end is no text.
+    if (!open.look.hidden && html[end - 1] === '>') visible += html.slice(match.index, end)
+    position = end
+    if (!closing && RAW_TEXT_TAGS.has(name)) markup.lastIndex = findFrom(html, new RegExp(`</${name}`, 'gi'), end)
   }
-  return hiddenAt === null ? visible + html.slice(shownFrom) : visible
+  readTo(html.length)
+  return visible
 }
 
 const ATTRIBUTE = /[\s/]*([^\s/>][^\s/>=]*)(?:\s*=\s*(?:"([^"]*)"?|'([^']*)'?|([^\s>]*)))?/y
+const TAG_END = /[\s/]*>?/y
 
-/** Reads on from behind a tag's name, and answers where its attributes end. */
+/** Reads on from behind a tag's name, and answers where the tag ends. */
 export function readAttributes(html: string, start: number, take: (name: string, value: string) => void): number {
   let end = start
   ATTRIBUTE.lastIndex = start
@@ -76,7 +75,9 @@ export function readAttributes(html: string, start: number, take: (name: string,
     end = ATTRIBUTE.lastIndex
     take(match[1]?.toLowerCase() ?? '', match[2] ?? match[3] ?? match[4] ?? '')
   }
-  return end
+  TAG_END.lastIndex = end
+  TAG_END.test(html)
+  return TAG_END.lastIndex
 }
 
 /** The text's end when there is no match. */
@@ -86,27 +87,28 @@ function findFrom(text: string, pattern: RegExp, start: number): number {
 }
 
 class OpenElements {
-  private readonly names: string[] = []
+  private readonly elements: { readonly name: string; readonly look: TextLook }[] = []
   /** Spares a search of all that is open for every end tag that closes nothing. */
   private readonly counts = new Map<string, number>()
 
-  get depth(): number {
-    return this.names.length
-  }
-
   get innermost(): string | undefined {
-    return this.names.at(-1)
+    return this.elements.at(-1)?.name
   }
 
-  add(name: string): void {
-    this.names.push(name)
+  get look(): TextLook {
+    return this.elements.at(-1)?.look ?? PLAIN_LOOK
+  }
+
+  add(name: string, look: TextLook): void {
+    this.elements.push({ name, look })
     this.count(name, 1)
   }
 
   /** Closes the innermost element of this name and all that were left open inside it. */
   close(name: string): void {
     if (!this.counts.get(name)) return
-    for (const closed of this.names.splice(this.names.lastIndexOf(name))) this.count(closed, -1)
+    const start = this.elements.findLastIndex((element) => element.name === name)
+    for (const closed of this.elements.splice(start)) this.count(closed.name, -1)
   }
 
   private count(name: string, change: number): void {

@@ -1,0 +1,52 @@
+import { emailKey, type MailAddress } from '../../../shared/email-address.ts'
+import { deriveThreadId } from '../../../shared/thread-id.ts'
+import { folderRole, hasFolderList } from '../../mailbox/folders.ts'
+import { db } from '../../store/database.ts'
+import { INBOX, messageIdentity } from '../../store/mail-identity.ts'
+import type { MessageRow } from '../../store/message-row.ts'
+import { isEdited, type ReplyContent } from '../../store/reply-draft.ts'
+import { listReplyDrafts } from '../../store/reply-drafts.ts'
+import { removeReplyDraft } from './reply-queue.ts'
+
+/** A mail that waits for an answer, as its card remembers it: no copy of it needs to be here. */
+export type Question = Omit<ReplyContent, 'need' | 'reason' | 'text'>
+
+type Letter = Pick<MessageRow, 'inReplyTo' | 'references' | 'to' | 'cc'>
+
+/**
+ * Whether the user has answered the mail, from whatever program and mailbox. "unknown" until the folder lists are
+ * there: outside Sent, anyone can pose as the user.
+ */
+export async function answerTo(question: Question): Promise<'sent' | 'none' | 'unknown'> {
+  const { messageId } = question
+  const [copies, thread] = await Promise.all([
+    db.messages.where('messageId').equals(messageId).toArray(),
+    // Some programs begin the thread anew with the mail that they answer.
+    db.messages.where('threadId').anyOf(deriveThreadId(question), deriveThreadId({ messageId })).toArray()
+  ])
+  const identity = messageIdentity({ ...question, id: '', accountId: '' })
+  if (copies.some((copy) => copy.flags.answered && messageIdentity(copy) === identity)) return 'sent'
+  const answers = thread.filter((row) => isAnswer(row, question))
+  if (answers.some(isInSent)) return 'sent'
+  return answers.some(({ accountId, folder }) => folder !== INBOX && !hasFolderList(accountId)) ? 'unknown' : 'none'
+}
+
+/** Ends the waiting replies that the user's letter makes needless. */
+export async function removeAnsweredBy(letter: Letter): Promise<void> {
+  const drafts = await listReplyDrafts(db)
+  for (const draft of drafts) if (isAnswer(letter, draft)) await removeReplyDraft(draft.id)
+}
+
+/** Forwarding, too, may name the mail; so the letter has to go to whoever asked. */
+function isAnswer({ inReplyTo, references, to, cc }: Letter, question: Question): boolean {
+  const names = (id: string) => id.trim().toLowerCase() === question.messageId.trim().toLowerCase()
+  const asking = new Set([question.from, ...question.to].map(({ email }) => emailKey(email)))
+  const reaches = (people: readonly MailAddress[]) => people.some(({ email }) => asking.has(emailKey(email)))
+  if (inReplyTo !== undefined && names(inReplyTo)) return reaches([...to, ...cc])
+  // Whoever answers a person's second mail has answered the first. Words that were typed for the first stay.
+  return !isEdited(question) && references.some(names) && reaches(to)
+}
+
+export function isInSent({ accountId, folder, gmailLabelIds }: MessageRow): boolean {
+  return folder !== INBOX && (gmailLabelIds?.includes('SENT') || folderRole(accountId, folder) === 'sent')
+}

@@ -1,0 +1,233 @@
+// What one-time codes and passwords are called, by language. All are parts of regular expressions that ignore letter
+// case and know the letters of all scripts.
+
+import { ofAllLanguages, wholeWord } from '../mail-words.ts'
+
+interface SecretNames {
+  /** A one-time code, and nothing else. */
+  readonly code: string
+  /** The same, or the reference of a booking. */
+  readonly confirmation?: string
+  /** "Code" alone, and what makes it the reader's own: "your", which some languages say in the same word. */
+  readonly bare?: string
+  readonly your?: string
+  readonly yourCode?: string
+  readonly password?: string
+  /** Between a secret's name and the secret, and between a code and its name. */
+  readonly is?: string
+  readonly isYour?: string
+  /** Parts of words in mail about signing in, and their beginnings in mail about orders, bookings and parcels. */
+  readonly signIn?: string
+  readonly booking?: string
+}
+
+/** Some languages let a word end in many ways. */
+const END = '\\p{L}{0,4}'
+
+const LANGUAGES: Readonly<Record<string, SecretNames>> = {
+  en: {
+    code: `(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[\\s-]time|activation|reset|2fa|two[\\s-]factor)[\\s-]{0,3}(?:code|pin|passcode|otp)|one[\\s-]time password|${wholeWord('otp|passcode')}`,
+    confirmation: 'confirmation[\\s-]{0,3}(?:code|pin)',
+    bare: 'code|pin',
+    your: 'your',
+    password: `password|passwd|pwd|pass\\s?phrase|passcode|${wholeWord('pw')}`,
+    is: 'is',
+    isYour: 'is your'
+  },
+  de: {
+    code: '(?:sicherheits|verifizierungs|anmelde|login|einmal|zugangs|freischalt|aktivierungs)[\\s-]?(?:code|pin|tan)|einmal(?:pass|kenn)wort',
+    confirmation: 'bestätigungs[\\s-]?(?:code|pin)',
+    your: 'ihr|dein',
+    password: 'kennwort|passwort',
+    is: 'ist|lautet',
+    isYour: 'ist (?:ihr|dein)',
+    signIn: 'anmeld|einlogg|bestätig|sicherheit',
+    booking: 'buchung|reise|flug|passagier|termin(?!a)|bestell|sendung|postleitzahl|gutschein|rabatt'
+  },
+  fr: {
+    code: "code (?:de (?:v[ée]rification|s[ée]curit[ée]|connexion|validation)|d['’](?:acc[èe]s|authentification|activation)|[àa] usage unique)",
+    confirmation: 'code de confirmation',
+    your: 'votre|ton',
+    password: 'mot de passe',
+    is: 'est',
+    isYour: 'est (?:votre|ton)',
+    signIn: 'connexion|connecter|vérifi',
+    booking: 'réservation|voyage|passager|rendez-vous|commande|billet|colis|réduction|code client'
+  },
+  es: {
+    code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)',
+    confirmation: 'c[óo]digo de confirmaci[óo]n',
+    bare: 'c[óo]digo',
+    your: 'tu|su',
+    password: 'contrase[ñn]a',
+    is: 'es',
+    isYour: 'es (?:tu|su)',
+    signIn: 'inici(?:o|ar|a) (?:de )?sesión|verific|acceso|acceder',
+    booking: 'reservas?(?!\\p{L})|vuelo|viaje|pasajer|(?:su|tu|seu) pedido|billete|descuento|cupón|promocional'
+  },
+  pt: {
+    code: 'c[óo]digo de (?:verifica[çc][ãa]o|seguran[çc]a|acesso|login|ativa[çc][ãa]o|autentica[çc][ãa]o|uso [úu]nico)',
+    confirmation: 'c[óo]digo de confirma[çc][ãa]o',
+    your: 'seu|teu',
+    password: 'senha|palavra-passe',
+    is: 'é',
+    isYour: 'é (?:o )?(?:seu|teu)',
+    signIn: 'iniciar sessão|acess|entrar',
+    booking: 'viagem|passageir|encomenda|desconto|cupom'
+  },
+  it: {
+    code: 'codice (?:di (?:verifica|sicurezza|accesso|attivazione|autenticazione)|monouso|temporaneo|otp)',
+    confirmation: 'codice di conferma',
+    bare: 'codice',
+    your: 'tuo|suo|vostro',
+    password: "parola d['’]ordine",
+    is: 'è',
+    isYour: 'è il (?:tuo|suo|vostro)',
+    signIn: 'acced|accesso|verific',
+    booking:
+      'prenotazion|volo|viaggio|passegger|appuntamento|ordine|biglietto|spedizion|sconto|promozional|postale|codice (?:cliente|fiscale)'
+  },
+  nl: {
+    code: '(?:verificatie|beveiligings|inlog|toegangs|activerings|activatie)[\\s-]?code|eenmalige (?:toegangs)?code',
+    confirmation: 'bevestigingscode',
+    your: 'je(?= \\S{0,20}code)|jouw|uw',
+    password: 'wachtwoord',
+    is: 'luidt',
+    isYour: 'is (?:je|jouw|uw)',
+    signIn: 'inlog|aanmeld|verifi|bevestig',
+    booking: 'boeking|reservering|vlucht|passagier|afspraak|bestelling|korting'
+  },
+  sv: {
+    code: '(?:verifierings|säkerhets|inloggnings|engångs|aktiverings)kod(?:en)?',
+    confirmation: 'bekräftelsekod(?:en)?',
+    bare: 'kod(?:en)?',
+    your: 'din',
+    password: 'lösenord(?:et)?',
+    is: 'är',
+    isYour: 'är din',
+    signIn: 'logga in|inlogg|verifier|bekräft',
+    booking: 'bokning|flyg|passagerare|beställning'
+  },
+  da: {
+    code: '(?:verifikations|verificerings|sikkerheds|login|engangs|aktiverings)[\\s-]?koden?',
+    confirmation: 'bekræftelseskoden?',
+    bare: 'koden?',
+    password: 'adgangskoden?|kodeord(?:et)?',
+    is: 'er',
+    isYour: 'er din',
+    signIn: 'log(?:ge)? ind|bekræft',
+    booking: 'flyrejse|rejse|passager|bestilling|rabat'
+  },
+  no: {
+    code: '(?:verifiserings|verifikasjons|sikkerhets|innloggings|påloggings)koden?',
+    confirmation: 'bekreftelseskoden?',
+    password: 'passord(?:et)?',
+    signIn: 'logg(?:e)? inn|innlogg|pålogg|bekreft',
+    booking: 'flyreise|passasjer'
+  },
+  fi: {
+    code: '(?:todennus|varmennus|turva|kirjautumis|kertakäyttö|aktivointi)koodi(?:si)?',
+    confirmation: 'vahvistuskoodi(?:si)?',
+    bare: 'koodi(?:si)?',
+    yourCode: 'koodisi',
+    password: `salasana${END}`,
+    is: `(?<=salasana${END} )on`,
+    isYour: 'on(?= (?:\\S{1,20} ){0,2}\\S{0,20}koodi)(?: \\S{1,20}-)?',
+    signIn: 'kirjaud|kirjautu|vahvist',
+    booking: 'varau[sk]|matkustaj|tilau[sk]|alennus'
+  },
+  pl: {
+    code: `kod${END} (?:weryfikacyjn|bezpieczeństwa|dostępu|(?:do )?logowania|aktywacyjn|jednorazow|autoryzacyjn)${END}|jednorazow${END} (?:kod|hasł)${END}`,
+    confirmation: `kod${END} potwierdz${END}`,
+    bare: 'kodu?',
+    your: 'twój|twojego',
+    password: 'hasł[oa]',
+    is: '(?<=hasło )to|brzmi',
+    isYour: 'to twój',
+    signIn: 'logowa|zaloguj|weryfik|potwierd',
+    booking: 'rezerwacj|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow'
+  },
+  cs: {
+    code: '(?:ověřovací|bezpečnostní|přihlašovací|aktivační|autorizační|jednorázový) kód|jednorázové heslo',
+    confirmation: 'potvrzovací kód',
+    bare: 'kód',
+    your: 'váš|tvůj',
+    password: 'hesl[oa]',
+    is: 'je|zní',
+    isYour: 'je (?:váš|tvůj)',
+    signIn: 'přihlá|přihlaš|ověř',
+    booking: 'rezervac|letenk|cestujíc|objednáv|schůzk|slev|poštovní'
+  },
+  ru: {
+    code: `код${END} (?:проверки|безопасности|доступа|авторизации|активации|верификации|(?:для )?входа)|(?:проверочн|одноразов|защитн)${END} (?:код|парол)${END}`,
+    confirmation: `код${END} подтверждения`,
+    bare: 'код',
+    your: 'ваш|твой',
+    password: 'парол[ья]',
+    is: '(?<=парол[ья] )[-–—]',
+    isYour: '[-–—] ваш',
+    signIn: 'вход|войти|войдите|подтверд|авториз',
+    booking: 'бронировани|брон[ьи]|рейс|поездк|пассажир|заказ|скидк|купон'
+  },
+  uk: {
+    code: `код${END} (?:перевірки|безпеки|доступу|авторизації|активації|(?:для )?входу)|одноразов${END} (?:код|парол)${END}`,
+    confirmation: `код${END} підтвердження`,
+    signIn: 'вхід|входу|увійти|увійдіть|підтверд',
+    booking: 'бронюванн|поїздк|пасажир|замовленн|знижк'
+  },
+  tr: {
+    code: `(?:doğrulama|güvenlik|giriş|erişim|aktivasyon|tek kullanımlık) (?:kod|şifre|parola)${END}`,
+    confirmation: `onay kod${END}`,
+    bare: 'kod(?:u|unuz)',
+    yourCode: 'kodunuz',
+    password: `(?:şifre|parola)${END}`,
+    signIn: 'giriş|oturum|doğrula',
+    booking: 'rezervasyon|uçuş|seyahat|yolcu|randevu|sipariş|[iİ]ndirim|posta kod'
+  },
+  ar: {
+    code: '(?:رمز|كود) (?:التحقق|الأمان|الدخول|التفعيل|الوصول)',
+    confirmation: '(?:رمز|كود) التأكيد',
+    bare: '(?:ال)?(?:رمز|كود)ك?',
+    yourCode: 'رمزك|الرمز الخاص بك',
+    password: 'كلمة (?:ال)?(?:مرور|سر)',
+    is: 'هو|هي',
+    isYour: 'هو',
+    signIn: 'الدخول|التحقق',
+    booking: 'حجز|رحلة|مسافر|خصم'
+  },
+  zh: {
+    code: '验证码|驗證碼|校验码|校驗碼|动态码|動態碼|动态密码|動態密碼|认证码|認證碼|安全码|安全碼|登录码|登錄碼|登入碼|一次性(?:密码|密碼|代码|代碼)',
+    confirmation: '确认码|確認碼',
+    password: '密码|密碼|口令',
+    is: '为|為|是',
+    isYour: '(?:是|为|為)(?:您|你)的',
+    signIn: '登录|登入|注册|註冊|验证|驗證|身份|安全|重置密码|重置密碼',
+    booking:
+      '优惠|優惠|折扣|促销|促銷|兑换|兌換|邀请码|邀請碼|订单|訂單|物流|快递|快遞|运单|運單|预订|預訂|行程|航班|旅客|乘客|酒店|预约|預約|发票|發票|邮编|郵編'
+  },
+  ja: {
+    code: '(?:認証|セキュリティ|ログイン)コード|ワンタイム(?:パスワード|コード)',
+    confirmation: '確認コード',
+    bare: 'コード',
+    password: 'パスワード|暗証番号',
+    is: 'は',
+    isYour: '[はが]',
+    signIn: 'ログイン|認証|確認',
+    booking: '予約|搭乗|旅行|注文|宿泊|クーポン|割引'
+  },
+  ko: {
+    code: '인증\\s?(?:번호|코드)|보안\\s?코드|일회용\\s?(?:비밀번호|코드)',
+    confirmation: '확인\\s?코드',
+    bare: '(?<!\\p{L})번호|코드',
+    password: '비밀번호|암호',
+    is: '[는은]',
+    isYour: '은\\(는\\)|[은는이가]',
+    signIn: '로그인|인증',
+    booking: '예약|항공|여행|탑승|주문|쿠폰|할인'
+  }
+}
+
+/** These names in all languages, also where a line breaks within one. */
+export function secretNames(kind: keyof SecretNames): string {
+  return ofAllLanguages(LANGUAGES, kind).replaceAll(' ', '\\s{1,3}')
+}
