@@ -13,6 +13,7 @@ import { makeMessage } from '../testing/make-message.ts'
 import { askQuestion, handleAssistantEvent, stopAssistant } from './ask.ts'
 import { AssistantPanel } from './assistant-panel.tsx'
 import { useAssistant } from './assistant-store.ts'
+import { addTurn, addUserTurn, emptyChat, withRefs } from './chat.ts'
 import { attachMail, startChat } from './chats.ts'
 
 provideDemoBridge(createDemoBridge)
@@ -55,6 +56,28 @@ test('the view follows an answer until the user scrolls up, and again from their
   await expect.poll(distanceToEnd).toBeLessThan(1)
 })
 
+test('a question that got no answer can be asked again, and one that broke off keeps what came', async () => {
+  const retry = page.getByRole('button', { name: 'Try again' })
+  const event = (type: 'delta' | 'done', text: string) =>
+    handleAssistantEvent({ requestId: useAssistant.getState().run?.requestId ?? '', type, text })
+  askQuestion('Well?')
+  stopAssistant()
+  await retry.click()
+  event('delta', 'Half an answer')
+  handleAssistantEvent({ requestId: useAssistant.getState().run?.requestId ?? '', type: 'error', message: 'Cut.' })
+  await expect.element(page.getByText('Half an answer')).toBeVisible()
+
+  await retry.click()
+  expect(vi.mocked(getBridge().ai.startAssistant).mock.lastCall?.[0].turns).toHaveLength(1)
+  handleAssistantEvent({ requestId: useAssistant.getState().run?.requestId ?? '', type: 'error', message: 'Cut.' })
+  await expect.element(page.getByText('Half an answer')).toBeVisible()
+  await retry.click()
+  event('done', 'All of it')
+  await expect.element(page.getByText('All of it')).toBeVisible()
+  expect(useAssistant.getState().chat.turns.map(({ role }) => role)).toEqual(['user', 'assistant'])
+  expect(retry.elements()).toEqual([])
+})
+
 test.each([
   ['attached', attachMail],
   ['taken into a new chat', startChat]
@@ -73,4 +96,13 @@ test.each([
     pending: [],
     chat: { turns: [{ text: 'Draft a reply', attachments: [{ mailId: mail.id }] }] }
   })
+})
+
+test('a new email, too, says that other mail was read for it', async () => {
+  const asked = addUserTurn(emptyChat('chat', 0), { id: 'question', at: 1, text: 'Ask the bank' }, [])
+  const { chat, refs } = withRefs(asked, [{ mailId: 'a', subject: 'Salary', from: { email: 'ann@x.test' }, date: 0 }])
+  const lookup = { id: 'lookup', at: 2, role: 'tool', name: 'read_mail', label: '', result: '', refs } as const
+  const text = '<draft>To: bank@x.test\nSubject: Hello\n\nHi</draft>'
+  useAssistant.setState({ chat: addTurn(addTurn(chat, lookup), { id: 'answer', at: 3, role: 'assistant', text }) })
+  await expect.element(page.getByText('Written after reading other emails (“Salary”).')).toBeVisible()
 })
