@@ -22,7 +22,7 @@ test('a message that never comes is asked for ever more rarely, for a week', () 
 
 test('what is of no use is never asked for, and what has gone is forgotten', () => {
   const missing = nextMissing([], missed('unusable'), 0, () => true)
-  expect([missing.length, dueMissing(missing, 30 * DAY)]).toEqual([1, []])
+  expect([missing.length, dueMissing(missing, 30 * DAY, true)]).toEqual([1, []])
   expect(nextMissing(missing, missed('gone'), DAY, () => true)).toEqual([])
 })
 

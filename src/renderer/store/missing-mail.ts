@@ -52,9 +52,11 @@ export function nextMissing(
   ]
 }
 
-/** The ids of what is to be asked for again by that time. */
-export function dueMissing(missing: readonly MissingMail[] = [], time: number): string[] {
-  return missing.filter(({ askAt = Number.POSITIVE_INFINITY }) => askAt < time).map(({ id }) => id)
+/** The ids of what a look that began at that time asks for again: everything when the user waits for it. */
+export function dueMissing(missing: readonly MissingMail[] = [], time: number, userWaits = false): string[] {
+  return missing
+    .filter(({ since, askAt }) => askAt !== undefined && since < time && (userWaits || askAt < time))
+    .map(({ id }) => id)
 }
 
 /**

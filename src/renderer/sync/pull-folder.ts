@@ -16,6 +16,7 @@ import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
 import { gmailRechecks } from './gmail-rechecks.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
+import { syncFailures } from './report-sync-failure.ts'
 import { sendUnsentReadMarks } from './set-flags.ts'
 import { countAsSync } from './sync-activity.ts'
 import { refreshIn } from './sync-schedule.ts'
@@ -60,7 +61,8 @@ async function pull(folder: FolderReference): Promise<string[]> {
 /** Asks again for what earlier looks have missed, as long as it comes. New mail is here by then and didn't wait for it. */
 async function pullMissing(folder: FolderReference, lookBeganAt: number): Promise<string[]> {
   const fresh: string[] = []
-  for (const missedIds of slicesOf(dueMissing(await missingIn(folder), lookBeganAt), MISSING_AT_ONCE)) {
+  const due = dueMissing(await missingIn(folder), lookBeganAt, syncFailures.isAwaited(folder))
+  for (const missedIds of slicesOf(due, MISSING_AT_ONCE)) {
     try {
       const pass = await pullOnce(folder, missedIds)
       fresh.push(...pass.fresh)
