@@ -38,6 +38,7 @@ test('a row names the other side', () => {
   expect(listCounterpart(message, true)).toEqual({ address: message.to[0], label: 'To: Ann, bob' })
   expect(listCounterpart({ ...message, to: [] }, true).label).toBe('To: (no recipients)')
   expect(listCounterpart(message, false).label).toBe('me')
+  expect(listCounterpart({ ...message, from: { email: '' } }, false).label).toBe('Unknown sender')
 })
 
 test('letter case does not change a colour', () => {

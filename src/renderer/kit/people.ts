@@ -33,6 +33,11 @@ export function displayName(address: MailAddress): string {
   return squashWhitespace(name.replace(DOTS, ' ')) || nameFromEmail(email)
 }
 
+/** Who wrote a mail. A notice without a title is refused, and the others of its run would be lost with it. */
+export function senderName(from: MailAddress): string {
+  return displayName(from).trim() || 'Unknown sender'
+}
+
 export function posesAsAnother({ name = '', email }: MailAddress): boolean {
   return email !== '' && addressesIn(name).some((address) => !sameEmail(address, email))
 }
@@ -72,7 +77,7 @@ export function listCounterpart(
   message: Pick<MailMessage, 'from' | 'to'>,
   outgoing: boolean
 ): { readonly address: MailAddress; readonly label: string } {
-  if (!outgoing) return { address: message.from, label: displayName(message.from) }
+  if (!outgoing) return { address: message.from, label: senderName(message.from) }
   const names = message.to.map(displayName).join(', ') || '(no recipients)'
   return { address: message.to[0] ?? message.from, label: `To: ${names}` }
 }

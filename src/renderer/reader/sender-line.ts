@@ -1,5 +1,5 @@
 import type { MailAddress } from '../../shared/email-address.ts'
-import { displayName } from '../kit/people.ts'
+import { senderName } from '../kit/people.ts'
 
 /** These tell where someone has a mailbox, not whom they write for. */
 const PROVIDERS = new Set(['gmail', 'outlook', 'hotmail', 'yahoo', 'icloud', 'qq', '163', 'me'])
@@ -10,7 +10,7 @@ const LETTERS_IN_SIGHT = 30
 
 /** Who wrote a mail, with the organisation that their address tells of. */
 export function senderLine({ from }: { readonly from: MailAddress }): { name: string; after: string } {
-  const name = displayName(from).trim() || 'Unknown sender'
+  const name = senderName(from)
   const organization = organizationOf(from.email)
   const named = name.slice(0, LETTERS_IN_SIGHT).toLowerCase().includes(organization.toLowerCase())
   return { name, after: named ? '' : ` · ${organization}` }

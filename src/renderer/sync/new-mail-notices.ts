@@ -1,9 +1,8 @@
 import type { MailNotification } from '../../bridge/system.ts'
-import type { MailAddress } from '../../shared/email-address.ts'
 import { emailKey } from '../../shared/email-address.ts'
 import { shownSubject } from '../../shared/shown-subject.ts'
 import { shortenText } from '../../shared/text.ts'
-import { displayName } from '../kit/people.ts'
+import { senderName } from '../kit/people.ts'
 import { isSnoozed } from '../mailbox/snoozed.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -75,9 +74,4 @@ function sendersLine(names: readonly string[]): string {
   }
   const last = names.at(-1) ?? ''
   return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${last}` : last
-}
-
-/** A notice without a title is refused, and the others of its run would be lost with it. */
-function senderName(from: MailAddress): string {
-  return displayName(from).trim() || 'Unknown sender'
 }
