@@ -8,6 +8,7 @@ import { SettingsField } from '../../kit/settings-widgets.tsx'
 import { fieldClass, linkButton, primaryButton, quietButton, secondaryButton } from '../../kit/styles.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
+import { db } from '../../store/database.ts'
 import type { Todo } from '../../store/todo.ts'
 import { clockTime, dateKey } from '../calendar-days.ts'
 import { optionsOf } from '../capitalized.ts'
@@ -100,7 +101,7 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
           <button
             type="button"
             onClick={() => {
-              useUi.getState().selectMail(mailId)
+              void openSource(mailId)
               onClose()
             }}
             className={`self-start ${linkButton}`}
@@ -125,6 +126,13 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
       </form>
     </Dialog>
   )
+}
+
+/** The reader gets it also when it arrives only later, as after a move. */
+async function openSource(mailId: string): Promise<void> {
+  const { selectMail, pushToast } = useUi.getState()
+  selectMail(mailId)
+  if (!(await db.messages.get(mailId))) pushToast({ message: 'This email isn’t on this device.', tone: 'error' })
 }
 
 function dueFields(dueAt: number | undefined): typeof NO_DUE {
