@@ -11,6 +11,11 @@ test.each([
     TOO_LARGE
   ],
   [
+    { code: 'EMESSAGE', responseCode: 552, response: '552 5.2.2 Mailbox full' },
+    'The server rejected the message. The server said: 552 5.2.2 Mailbox full',
+    'The server rejected the message.'
+  ],
+  [
     { code: 'EMESSAGE', responseCode: 554, response: '554 Spam' },
     'The server rejected the message. The server said: 554 Spam',
     'The server rejected the message.'

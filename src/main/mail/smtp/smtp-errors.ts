@@ -7,6 +7,8 @@ import { TOO_LARGE_MESSAGE } from '../failures.ts'
 /** What servers answer to a login that they refuse. */
 const LOGIN_REFUSED: readonly (number | undefined)[] = [534, 535]
 const STORAGE_EXCEEDED = 552
+/** The same status also tells of a mailbox without room for any mail (RFC 3463, 3.3). */
+const MAILBOX_FULL = /\b5\.2\.2\b/
 
 type Failure = Partial<NodemailerError>
 
@@ -66,6 +68,8 @@ function blamesRecipients(failure: Failure): boolean {
 }
 
 /** Said by the server, or by the client when the server has told its limit. */
-function isSizeRejection({ responseCode, message = '' }: Failure): boolean {
-  return responseCode === STORAGE_EXCEEDED || /size larger than allowed/i.test(message)
+function isSizeRejection({ responseCode, response = '', message = '' }: Failure): boolean {
+  return (
+    (responseCode === STORAGE_EXCEEDED && !MAILBOX_FULL.test(response)) || /size larger than allowed/i.test(message)
+  )
 }
