@@ -9,6 +9,7 @@ import { judge } from './judge.ts'
 import { judgeAccount, wrongLabels } from './judge-account.ts'
 import { Ledger } from './ledger.ts'
 import { LetterWriter } from './letter-writer.ts'
+import { MailTies } from './mail-ties.ts'
 import { MoodyService } from './moody-service.ts'
 import { OtherClient } from './other-client.ts'
 import { TriedProgram } from './tried-program.ts'
@@ -77,6 +78,7 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     const aiTurns = aiTurnsOf(seed)
     const opened = new Set(['INBOX', 'Sent'])
     const faults: string[] = []
+    const ties = new MailTies()
     let turns = 0
     for (const turn of turnsOf(seed)) {
       if (!goesOn(turns)) break
@@ -112,6 +114,7 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
         fault: (step) => fail(step, { program, relay, others, dovecot, faults }),
         log: (who, told) => log(`${String(turns).padStart(4)}  ${who.padEnd(6)} ${told}`)
       })
+      await ties.look(program)
     }
     log(`After ${turns} turns everyone rests.`)
     relay.open()
@@ -119,12 +122,13 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     await program.user?.closeDialogs()
     while (await writer.sendOpenDraft(program)) log('      user   sends an open draft')
     if (!second.user) await second.kill()
-    faults.push(...(await judgeAccount(service, [desk, laptop], around.deeds)))
+    faults.push(...(await judgeAccount(service, [desk, laptop], around.deeds, ledger)))
     return [
       ...faults,
       ...(await judge(program, others, ledger, opened)),
       ...(await writer.faults(program, others, ledger)),
       ...(await wrongLabels(program)),
+      ...(await ties.faults(program)),
       ...second.pageErrors.map((message) => `an error in the laptop’s page: ${message}`)
     ]
   } finally {

@@ -4,6 +4,7 @@ import { createRandom, type Random, weighted } from './random.ts'
 const OTHERS = {
   deliver: 10,
   flag: 6,
+  answer: 3,
   move: 5,
   expunge: 5,
   'mark as deleted': 2,
