@@ -42,6 +42,7 @@ const FAULTS = {
   'be offline': 2,
   'let the line go silent': 1.5,
   'restart the server': 1.5,
+  'withhold new mail': 2,
   'kill the page': 2,
   'kill the program': 2,
   'quit the program': 1,
