@@ -85,7 +85,8 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     original: 'messaggio originale',
     forwarded: 'messaggio inoltrato',
     greeting: 'ciao|buongiorno|buon giorno|buonasera|salve|gentil(?:e|i|issim[oaie])|egregi[oa]?|cari|spett',
-    inBrowser: '(?:nel|dal) (?:(?:tuo|suo) )?browser'
+    inBrowser:
+      '(?:nel|dal) (?:(?:tuo|suo) )?browser|problemi di visualizzazione|non (?:riesc[ie] a )?visualizz(?:i|a|are) (?:correttamente|bene|(?:questa|la) (?:e-?mail|newsletter))'
   },
   nl: {
     reply: 'antw',
