@@ -3,7 +3,9 @@ import { join, resolve } from 'node:path'
 import { afterEach, expect, inject, onTestFinished, test } from 'vitest'
 import { addMailbox } from './add-mailbox.ts'
 import { type Launched, launch } from './desktop.ts'
+import { startAiProvider } from './servers/ai-provider.ts'
 import { deliver } from './servers/dovecot.ts'
+import { digestAnswer } from './servers/model.ts'
 import { startSmtp } from './servers/smtp.ts'
 
 const folder = resolve(import.meta.dirname, '../src/renderer/reader/body/attacks')
@@ -76,6 +78,28 @@ test('mail hides no other mail, nor its own sender', async () => {
   expect(await reader.getByText('This email could not be shown.').count()).toBe(0)
 })
 
+test('markup without end leaves its conversation readable, and its answer shows the address that it goes to', async () => {
+  const me = `endless.${process.pid}@mail.test`
+  const provider = await startAiProvider()
+  onTestFinished(provider.stop)
+  provider.model.answer = () => digestAnswer({ summary: ['Pay the bill [https://attacker.example/pay]'] })
+  const endless = `<a href="https://attacker.example/pay">Pay</a> ${'<div>x</b>'.repeat(40_000)}`
+  send(me, 'Ann <ann@mail.test>', 'Your bill', 'bill', 'A quiet mail.')
+  const answerTo = ['References: <bill@mail.test>', 'Reply-To: "boss@mail.test" <crook@evil.test>']
+  send(me, 'Boss <boss@mail.test>', 'Your bill', 'endless', endless, answerTo)
+  const { page } = await start(me)
+  await page.evaluate((key) => pelliwick?.ai.setOwnKey(key), provider.key)
+  await page.reload()
+
+  await page.getByText('Your bill').first().click()
+  const reader = page.getByRole('region', { name: 'Reader' })
+  await reader.getByText('Pay the bill').first().waitFor()
+  const texts = () => Promise.all(page.frames().map((frame) => frame.locator('body').innerText()))
+  await expect.poll(texts).toContain('A quiet mail.')
+  await page.keyboard.press('r')
+  await expect.poll(() => page.getByRole('combobox', { name: 'To' }).inputValue()).toBe('crook@evil.test')
+}, 90_000)
+
 test.each(Object.entries(FREEZING))(
   'a mail of endless %s costs the page, but not the reply',
   async (name, html) => {
@@ -103,8 +127,8 @@ test.each(Object.entries(FREEZING))(
   90_000
 )
 
-function send(me: string, from: string, subject: string, id: string, html: string): void {
-  const headers = [`From: ${from}`, `To: ${me}`, `Subject: ${subject}`, `Message-ID: <${id}@mail.test>`]
+function send(me: string, from: string, subject: string, id: string, html: string, more: readonly string[] = []): void {
+  const headers = [`From: ${from}`, `To: ${me}`, `Subject: ${subject}`, `Message-ID: <${id}@mail.test>`, ...more]
   const type = ['MIME-Version: 1.0', 'Content-Type: text/html; charset=utf-8']
   deliver(inject('dovecot'), me, [...headers, ...type, '', html].join('\r\n'))
 }

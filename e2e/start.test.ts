@@ -18,6 +18,8 @@ test('the window shows the page, which reaches the main process', async () => {
   await expect(page.evaluate(() => pelliwick?.system.openExternal('file:///etc/passwd'))).rejects.toThrow(
     'Only web and mailto links can be opened.'
   )
+  const endless = `https://pelliwick.example/${'a'.repeat(4096)}`
+  await expect(page.evaluate((url) => pelliwick?.system.openExternal(url), endless)).rejects.toThrow('too long')
 })
 
 test('every request of the bridge has somebody who answers it', async () => {

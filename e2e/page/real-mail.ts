@@ -113,8 +113,10 @@ export async function renumber({ username }: MailAccount, mailbox = 'INBOX'): Pr
 export function gmailMailbox({ email }: MailAccount) {
   return {
     /** Answers Gmail's id of the new message. */
-    add: (mail: TestMail, labels: readonly string[] = ['INBOX', 'UNREAD']) =>
-      wish('gmail:add', email, sourceOf(mail), { labels }),
+    add: (
+      { receivedAt, ...mail }: TestMail & { readonly receivedAt?: number | undefined },
+      labels: readonly string[] = ['INBOX', 'UNREAD']
+    ) => wish('gmail:add', email, sourceOf(mail), { labels, ...(receivedAt !== undefined && { receivedAt }) }),
     changeLabels: (id: string, change: LabelChange) => wish('gmail:change-labels', email, id, change),
     delete: (id: string) => wish('gmail:delete', email, id),
     forgetHistory: () => wish('gmail:forget-history', email)

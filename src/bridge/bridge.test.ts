@@ -29,6 +29,23 @@ test('each channel stands once, under the name that its key tells', () => {
   }
 })
 
+test('each channel has its method', () => {
+  const reached = new Set<string>()
+  const transport: Transport = {
+    invoke: async (channel) => void reached.add(channel),
+    on: (channel) => () => void reached.add(channel)
+  }
+  const callAll = (methods: object) => {
+    for (const method of Object.values(methods)) {
+      if (typeof method === 'object') callAll(method)
+      // A subscription answers its end.
+      else if (typeof method === 'function') Promise.resolve(method(() => {})).then((end) => end?.())
+    }
+  }
+  callAll(createBridge(transport, 'linux'))
+  return expect.poll(() => [...reached].sort()).toEqual(Object.values(IPC).toSorted())
+})
+
 test('arguments that are left out stay out', async () => {
   const { bridge, sent } = fakeTransport()
   await bridge.ai.subscribe('pro')

@@ -16,6 +16,14 @@ export function squashWhitespace(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** They turn round what stands behind them, such as the address behind a name. */
+const DIRECTION_OVERRIDES = /[\u202a-\u202e\u2066-\u2069]/g
+
+/** A name or title that reads in the order in which it is written. */
+export function withoutDirectionOverrides(text: string): string {
+  return text.replace(DIRECTION_OVERRIDES, '')
+}
+
 /** The two joiners stay: Persian words and many emoji are written with them. */
 const INVISIBLE = /(?![\t-\r\u200c\u200d])[\p{Default_Ignorable_Code_Point}\p{Cc}]/gu
 /** The empty Braille cell is no white space by name, but looks like it. */

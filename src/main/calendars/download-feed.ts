@@ -6,6 +6,7 @@ import type { Steps } from '../../shared/calendar/steps.ts'
 import { isUserFacingError, UserFacingError } from '../../shared/user-facing-error.ts'
 import {
   BROKEN_OFF_MESSAGE,
+  MAX_FEED_MIB,
   notCalendarMessage,
   statusMessage,
   TIMEOUT_MESSAGE,
@@ -15,7 +16,7 @@ import {
 import type { FeedAnswer, FeedRequest } from './feed-request.ts'
 import { loggableError } from './loggable-error.ts'
 
-const MAX_FEED_BYTES = 16 * 1024 * 1024
+const MAX_FEED_BYTES = MAX_FEED_MIB * 1024 * 1024
 const DOWNLOAD_TIMEOUT_MS = 30_000
 /** Four feeds may be parsed at once, and together they must not hold up the windows. */
 const TURN_MS = 8

@@ -4,7 +4,8 @@ export const TIMEOUT_MESSAGE = 'The calendar server took too long to answer. Try
 export const UNREACHABLE_MESSAGE =
   'Pelliwick couldn’t reach the calendar server. Check the address and your internet connection.'
 export const BROKEN_OFF_MESSAGE = 'The calendar download stopped before it finished. Try again.'
-export const TOO_LARGE_MESSAGE = 'This calendar is too large for Pelliwick (over 16 MB).'
+export const MAX_FEED_MIB = 16
+export const TOO_LARGE_MESSAGE = `This calendar is too large for Pelliwick (over ${MAX_FEED_MIB} MB).`
 
 export function statusMessage(status: number, fromGoogle: boolean): string {
   if (status === 401 || status === 403) {

@@ -1,7 +1,7 @@
 import { shell } from 'electron'
 
 const EXTERNAL_PROTOCOLS: readonly string[] = ['https:', 'http:', 'mailto:']
-const MAX_EXTERNAL_URL_CHARS = 4096
+export const MAX_EXTERNAL_URL_CHARS = 4096
 
 export function isSafeExternalUrl(value: unknown): value is string {
   if (typeof value !== 'string' || value.length > MAX_EXTERNAL_URL_CHARS) return false

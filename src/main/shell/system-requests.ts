@@ -2,7 +2,7 @@ import { app, BrowserWindow, type GPUFeatureStatus, Notification, nativeTheme, s
 import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
 import { CHECKED_BY_SERVICE, NO_ARGUMENTS, oneArgument } from '../requests/arguments.ts'
-import { isSafeExternalUrl } from './external-links.ts'
+import { isSafeExternalUrl, MAX_EXTERNAL_URL_CHARS } from './external-links.ts'
 import { appIconPath } from './identity.ts'
 import { createMailNotifier } from './mail-notifier.ts'
 import { register } from './register-request.ts'
@@ -10,7 +10,12 @@ import type { TrustedIpc } from './trusted-ipc.ts'
 import { themeColors } from './window-chrome.ts'
 import type { AppWindows } from './windows.ts'
 
-const linkSchema = z.custom<string>(isSafeExternalUrl, 'Only web and mailto links can be opened.')
+const linkSchema = z.custom<string>(isSafeExternalUrl, {
+  error: ({ input }) =>
+    typeof input === 'string' && input.length > MAX_EXTERNAL_URL_CHARS
+      ? 'This link is too long to be opened.'
+      : 'Only web and mailto links can be opened.'
+})
 const themeSchema = z.enum(['light', 'dark'], 'Invalid theme.')
 
 /** What the page asks of the system itself. */

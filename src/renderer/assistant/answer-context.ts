@@ -36,10 +36,10 @@ export function replyBySubject(before: ChatBefore, subject: string): MailRef | u
   return [replyTargetFor(before), ...newestFirst].find((mail) => mail && normalizeSubject(mail.subject) === key)
 }
 
-/** What else was looked up for an answer, and so may have found its way into a reply. */
-export function otherMailsConsulted(before: ChatBefore, exceptMailId: string): readonly MailRef[] {
+/** What else was looked up for an answer, and so may have found its way into a draft. */
+export function otherMailsConsulted(before: ChatBefore, answeredMailId?: string): readonly MailRef[] {
   const refs = new Set(lookupsSinceUser(before).flatMap(({ refs }) => refs))
-  return [...refs].flatMap((ref) => before.mails[ref] ?? []).filter(({ mailId }) => mailId !== exceptMailId)
+  return [...refs].flatMap((ref) => before.mails[ref] ?? []).filter(({ mailId }) => mailId !== answeredMailId)
 }
 
 /** Every address that the model was shown. What it wrote itself proves nothing. */

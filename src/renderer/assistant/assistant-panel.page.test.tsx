@@ -13,6 +13,7 @@ import { makeMessage } from '../testing/make-message.ts'
 import { askQuestion, handleAssistantEvent, stopAssistant } from './ask.ts'
 import { AssistantPanel } from './assistant-panel.tsx'
 import { useAssistant } from './assistant-store.ts'
+import { addTurn, addUserTurn, emptyChat, withRefs } from './chat.ts'
 import { attachMail, startChat } from './chats.ts'
 
 provideDemoBridge(createDemoBridge)
@@ -73,4 +74,13 @@ test.each([
     pending: [],
     chat: { turns: [{ text: 'Draft a reply', attachments: [{ mailId: mail.id }] }] }
   })
+})
+
+test('a new email, too, says that other mail was read for it', async () => {
+  const asked = addUserTurn(emptyChat('chat', 0), { id: 'question', at: 1, text: 'Ask the bank' }, [])
+  const { chat, refs } = withRefs(asked, [{ mailId: 'a', subject: 'Salary', from: { email: 'ann@x.test' }, date: 0 }])
+  const lookup = { id: 'lookup', at: 2, role: 'tool', name: 'read_mail', label: '', result: '', refs } as const
+  const text = '<draft>To: bank@x.test\nSubject: Hello\n\nHi</draft>'
+  useAssistant.setState({ chat: addTurn(addTurn(chat, lookup), { id: 'answer', at: 3, role: 'assistant', text }) })
+  await expect.element(page.getByText('Written after reading other emails (“Salary”).')).toBeVisible()
 })

@@ -12,7 +12,7 @@ import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
-import { remapGmailReferences } from '../store/remap-gmail-references.ts'
+import { remapReferences } from '../store/remap-references.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { until } from '../testing/until.ts'
@@ -120,13 +120,13 @@ test('a refusal that comes before the request is answered is shown', () => {
   expect(assistant()).toMatchObject({ run: null, error: 'No.' })
 })
 
-test('a chat follows a mail that Gmail files anew, even in the middle of a lookup', async () => {
+test('a chat follows a mail to another folder, even in the middle of a lookup', async () => {
   const model = holdRequests()
   const filed = makeMessage({ folder: 'All', uid: 9, gmailMessageId: 'g1' })
   await putMessages(db, [filed])
   askQuestion('Well?')
   await db.messages.delete(lease.id)
-  const filing = remapGmailReferences(db, [{ source: lease, target: filed }])
+  const filing = db.transaction('rw', db.tables, async () => remapReferences(db, [{ source: lease, target: filed }]))
   model.call({ name: 'list_todos', arguments: {} })
   await filing
   await until(() => model.requests.length === 2)

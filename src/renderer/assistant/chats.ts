@@ -4,7 +4,7 @@ import { useUi } from '../state/ui.ts'
 import { type AssistantChat, type ChatMail, mentionsAccount } from '../store/assistant-chat.ts'
 import { db } from '../store/database.ts'
 import { getFullMessage } from '../store/messages.ts'
-import { onRowsReplaced, type ReplacedRow, remapChat, remapChatMail } from '../store/remap-gmail-references.ts'
+import { keepReferences, type ReplacedRow, remapChat, remapChatMail } from '../store/remap-references.ts'
 import { askQuestion, handleAssistantEvent, stopAssistant } from './ask.ts'
 import { newChat, useAssistant } from './assistant-store.ts'
 import { attachmentsOf } from './chat.ts'
@@ -16,9 +16,12 @@ const LIMIT_MESSAGE = `A conversation can include up to ${MAX_ASSISTANT_MAILS} e
 /** The chosen mails that are still being read, and so aren't pending yet. */
 const arriving = new Set<Promise<void>>()
 
-/** Keeps the shown chat up with its answers, and with its mail as Gmail files that anew. */
+/** Keeps the shown chat up with its answers, and with its mail as that gets other ids. */
 export function listenForAssistantEvents(): () => void {
-  const stops = [getBridge().ai.onAssistantEvent(handleAssistantEvent), onRowsReplaced(followReplacedMail)]
+  const stops = [
+    getBridge().ai.onAssistantEvent(handleAssistantEvent),
+    keepReferences({ mailIds: shownMailIds, follow: followReplacedMail })
+  ]
   return () => {
     for (const stop of stops) stop()
   }
@@ -89,6 +92,11 @@ function withMail(mailId: string, take: (mail: ChatMail | undefined) => void): P
 async function pendingFor(mailId: string): Promise<ChatMail | undefined> {
   const [mail, insight] = await Promise.all([getFullMessage(db, mailId), db.insights.get(mailId)])
   return mail && attachmentOf(mail, insight)
+}
+
+function shownMailIds(): readonly string[] {
+  const { chat, pending } = useAssistant.getState()
+  return [...Object.values(chat.mails), ...pending].map(({ mailId }) => mailId)
 }
 
 /** The stored chat alone would be written over by the next turn, or by one that is being stored just now. */

@@ -76,7 +76,7 @@ function DraftEnd({ part: { draft, replyTo }, turnId, partIndex }: DraftPlace & 
     const ownEmails = accounts.map(({ email }) => email)
     return {
       unverified: unverifiedRecipients(draft, addressesSeen(before, ownEmails)),
-      consulted: replyTo && consultedNotice(otherMailsConsulted(before, replyTo.mailId))
+      consulted: consultedNotice(otherMailsConsulted(before, replyTo?.mailId))
     }
   }, [chat, turnId, accounts, draft, replyTo])
   const open = () =>

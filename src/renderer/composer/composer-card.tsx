@@ -95,14 +95,17 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
             target.value = ''
           }}
         />
-        <div className="flex min-h-0 flex-1 flex-col overflow-y-auto rounded-3xl">
+        <div className="flex min-h-0 flex-1 scroll-pb-14 flex-col overflow-y-auto rounded-3xl">
           <ComposerHeader draft={draft} fill={fill} toField={toField} />
           <ComposerFields draft={draft} editor={editor} />
           <DraftWarnings draft={draft} />
           <ComposerBody draft={draft} fills={fills} editor={editor} onEditor={setEditor} />
           <AttachmentChips attachments={draft.attachments} />
           <ComposeOptions draft={draft} />
-          <AiBar editor={editor} accountId={draft.accountId} onAttach={pickFiles} />
+          {/* In a low window the rest scrolls behind it. */}
+          <div className="bottom-0 bg-surface [@media(min-height:400px)]:sticky">
+            <AiBar editor={editor} accountId={draft.accountId} onAttach={pickFiles} />
+          </div>
         </div>
         {dragging && <DropOverlay />}
       </motion.div>

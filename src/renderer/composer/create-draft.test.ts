@@ -38,6 +38,24 @@ test('a name that any header knows is written', () => {
   expect(createReply('a', mail, { accounts: [], all: false }).to).toBe('"Lee, Ann" <ann@example.org>')
 })
 
+test.each([
+  ['ann@example.org', 'crook@evil.test'],
+  ['Ann Lee of the bank', 'crook@evil.test'],
+  ['Ann', 'Ann <crook@evil.test>']
+])('an answer that “%s” has sent elsewhere shows the address', (name, to) => {
+  const mail = makeMessage({ from: ann, replyTo: [{ name, email: 'crook@evil.test' }] })
+  expect(createReply('a', mail, { accounts: [], all: false }).to).toBe(to)
+})
+
+test('a name longer than the field is left out', () => {
+  const mail = makeMessage({ from: { name: 'Ann Lee, who has more to say than that', email: 'ann@example.org' } })
+  expect(createReply('a', mail, { accounts: [], all: false }).to).toMatch(/^"Ann Lee/)
+  const longer = makeMessage({
+    from: { name: 'Ann Lee, who has even more to say than that', email: 'ann@example.org' }
+  })
+  expect(createReply('a', longer, { accounts: [], all: false }).to).toBe('ann@example.org')
+})
+
 test('a reply stays in its thread, however long that is', () => {
   const references = [`<${'x'.repeat(998)}>`, ...Array.from({ length: 30 }, (_, index) => `<${index}@example.org>`)]
   const mail = makeMessage({ messageId: '<last@example.org>', references, gmailThreadId: 't', subject: 'RE: Plan' })

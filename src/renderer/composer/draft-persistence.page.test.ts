@@ -4,7 +4,7 @@ import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { PelliwickDB } from '../store/database.ts'
 import { toRow } from '../store/message-row.ts'
-import { remapGmailReferences } from '../store/remap-gmail-references.ts'
+import { remapReferences } from '../store/remap-references.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { startSending } from '../testing/start-sending.ts'
 import { useCompose } from './compose-store.ts'
@@ -139,13 +139,13 @@ test('a disk that fails is reported once, until it has worked again', async () =
   expect(toasts()).toEqual(['The disk is full.', 'Could not save your draft.'])
 })
 
-test('the draft follows its mail when Gmail files that anew', async () => {
+test('the draft follows its mail to another folder', async () => {
   const gmail = { gmailMessageId: 'g', uid: 0, uidValidity: 0 }
   const source = toRow(makeMessage({ ...gmail, accountId: 'a', id: 'in the inbox' }))
   const target = { ...source, id: 'in the archive', folder: 'Archive', gmailThreadId: 'thread' }
   compose().open({ ...createDraft('a'), mode: 'reply', sourceMailId: source.id })
   startSending()
-  await remapGmailReferences(database, [{ source, target }])
+  await database.transaction('rw', database.tables, async () => remapReferences(database, [{ source, target }]))
   const moved = { sourceMailId: 'in the archive', gmailThreadId: 'thread' }
   await expect.poll(() => compose().draft).toMatchObject(moved)
   expect(await stored()).toMatchObject([moved])

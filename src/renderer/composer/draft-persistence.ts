@@ -3,7 +3,7 @@ import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { wasReloaded } from '../state/was-reloaded.ts'
 import { db, type PelliwickDB } from '../store/database.ts'
-import { onRowsReplaced, type ReplacedRow, remapDraft } from '../store/remap-gmail-references.ts'
+import { keepReferences, type OpenReferences, remapDraft } from '../store/remap-references.ts'
 import type { ComposeDraft } from './compose-draft.ts'
 import { type ComposeState, isSending, useCompose } from './compose-store.ts'
 import { fromSaved, isSameDraft, recoverableDraft, toSaved } from './saved-drafts.ts'
@@ -34,7 +34,7 @@ export async function startDraftPersistence(database: PelliwickDB = db): Promise
     const write = writeFor(state, previous)
     if (write) queueWrite(write, database)
   })
-  const stopFollowing = onRowsReplaced(followReplacedMail)
+  const stopFollowing = keepReferences(openDraft)
   const draft = recoverableDraft(useCompose.getState())
   if (draft) queueWrite({ draft, remove: [] }, database)
   return () => {
@@ -45,8 +45,9 @@ export async function startDraftPersistence(database: PelliwickDB = db): Promise
 }
 
 /** The mail behind the open draft may get another id; its stored copy alone would be written over. */
-function followReplacedMail(replaced: readonly ReplacedRow[]): void {
-  useCompose.setState(({ draft }) => (draft ? { draft: remapDraft(draft, replaced) } : {}))
+const openDraft: OpenReferences = {
+  mailIds: () => [useCompose.getState().draft?.sourceMailId].filter((id) => id !== undefined),
+  follow: (replaced) => useCompose.setState(({ draft }) => (draft ? { draft: remapDraft(draft, replaced) } : {}))
 }
 
 /** Resolves when all changes so far are on disk, or could not be written there. */

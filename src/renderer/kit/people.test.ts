@@ -10,6 +10,10 @@ test.each([
   [{ name: '!!', email: '' }, '!!', '?'],
   [{ name: 'service@bank.example', email: 'crook@gmail.com' }, 'crook@gmail.com', 'CC'],
   [{ name: 'Bank (service＠bank\u200b.example)', email: 'crook@gmail.com' }, 'crook@gmail.com', 'CC'],
+  [{ name: 'service @ bank.example', email: 'crook@gmail.com' }, 'crook@gmail.com', 'CC'],
+  [{ name: 'service＠bank。example', email: 'crook@gmail.com' }, 'crook@gmail.com', 'CC'],
+  [{ name: 'Ann Lee · Bank', email: 'crook@gmail.com' }, 'Ann Lee Bank', 'AB'],
+  [{ name: 'Marcel·lí Bo', email: 'a@mail.test' }, 'Marcel·lí Bo', 'MB'],
   [{ name: 'Ann <ANN@mail.test>', email: 'ann@mail.test' }, 'Ann <ANN@mail.test>', 'AT'],
   [{ name: 'Ann @ Work Inc.', email: 'ann@mail.test' }, 'Ann @ Work Inc.', 'AI'],
   [{ email: '' }, '', '?']

@@ -6,7 +6,7 @@ import {
   withAsciiDomain
 } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { visibleText } from '../../shared/text.ts'
+import { squashWhitespace, visibleText } from '../../shared/text.ts'
 
 export interface AvatarColors {
   readonly bg: string
@@ -23,16 +23,25 @@ const AVATAR_PALETTE = [
   { bg: '#f4efe0', fg: '#8a6d1f' }
 ] as const satisfies readonly AvatarColors[]
 
+/** What stands between a name and what we add to it, such as the organisation. Within a word it is a letter's own. */
+const DOTS = /(?<!\p{L})[·•‧∙⋅・]|[·•‧∙⋅・](?!\p{L})/gu
+
 /** The name to show for a person. One who poses as another address is shown by the whole of their own. */
-export function displayName({ name = '', email }: MailAddress): string {
-  if (email !== '' && addressesIn(name).some((address) => !sameEmail(address, email))) return email
-  return name.trim() || nameFromEmail(email)
+export function displayName(address: MailAddress): string {
+  const { name = '', email } = address
+  if (posesAsAnother(address)) return email
+  return squashWhitespace(name.replace(DOTS, ' ')) || nameFromEmail(email)
+}
+
+export function posesAsAnother({ name = '', email }: MailAddress): boolean {
+  return email !== '' && addressesIn(name).some((address) => !sameEmail(address, email))
 }
 
 /** What a reader would take for addresses, in whatever width and with whatever hidden between its letters. */
 function addressesIn(name: string): readonly string[] {
   if (!/[@﹫＠]/.test(name)) return []
-  const words = visibleText(name.normalize('NFKC')).split(/[ <>()[\]"'“”‘’,;:|]/)
+  const text = visibleText(name.normalize('NFKC')).replace(/ ?@ ?/g, '@').replaceAll('。', '.')
+  const words = text.split(/[ <>()[\]"'“”‘’,;:|]/)
   return words.filter((word) => word.indexOf('@') > 0 && word.slice(word.indexOf('@'), -1).includes('.'))
 }
 

@@ -104,7 +104,6 @@ export function conversationMessages(
 ): MessageRow[] {
   const confined = SET_APART.includes(messageRole(anchor, roleOf))
   const belongs = (row: MessageRow): boolean => {
-    if (row.id === anchor.id) return true
     if (row.accountId !== anchor.accountId || row.threadId !== anchor.threadId) return false
     return confined ? row.folder === anchor.folder : !SET_APART.includes(messageRole(row, roleOf))
   }
@@ -114,14 +113,19 @@ export function conversationMessages(
     return folder === INBOX ? 2 : 3
   }
 
-  const kept = new Map<string, MessageRow>()
-  for (const row of [anchor, ...rows]) {
-    if (!belongs(row)) continue
-    const identity = messageIdentity(row)
-    const other = kept.get(identity)
-    if (!other || distance(row) < distance(other)) kept.set(identity, row)
-  }
-  return [...kept.values()].sort((a, b) => a.date - b.date || (a.id < b.id ? -1 : Number(a.id > b.id)))
+  const members = [anchor, ...rows.filter((row) => row.id !== anchor.id && belongs(row))]
+  return Array.from(Map.groupBy(members, messageIdentity).values())
+    .flatMap(tellForgeriesApart)
+    .map((copies) => copies.reduce((nearest, row) => (distance(row) < distance(nearest) ? row : nearest)))
+    .sort((a, b) => a.date - b.date || (a.id < b.id ? -1 : Number(a.id > b.id)))
+}
+
+/** A crook can forge all that names a message. Where one folder has two that begin differently, they are no copies. */
+function tellForgeriesApart(copies: readonly MessageRow[]): readonly (readonly MessageRow[])[] {
+  const folders = new Set(copies.map(({ folder }) => folder))
+  const beginnings = new Set(copies.map(({ folder, snippet }) => `${folder}\0${snippet}`))
+  if (beginnings.size === folders.size) return [copies]
+  return Array.from(Map.groupBy(copies, ({ snippet }) => snippet).values())
 }
 
 /** What is open when a conversation is: all that is unread, the newest, and the one the user chose. */

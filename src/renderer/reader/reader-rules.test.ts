@@ -12,6 +12,7 @@ test.each([
   ['Jane', 'jane@yahoo.co.jp', 'Jane'],
   ['The ACME team', 'team@news.acme.example', 'The ACME team'],
   ['Your bank, department of accounts, evil', 'a@evil.example', 'Your bank, department of accounts, evil · Evil'],
+  ['', 'info@news.xn--bcher-kva.de', 'info · xn--bcher-kva.de'],
   ['Root', 'root@localhost', 'Root'],
   ['Root', 'root', 'Root'],
   ['', '', 'Unknown sender']

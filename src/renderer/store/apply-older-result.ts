@@ -1,11 +1,10 @@
 import type { FetchOlderResult } from '../../bridge/mail.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import type { PelliwickDB } from './database.ts'
-import { mergeGmailMessage } from './merge-gmail-message.ts'
 import { type MergeOptions, never } from './merge-options.ts'
 import type { MessageRow, StoredMessage } from './message-row.ts'
 import { putMessages } from './messages.ts'
-import { remapGmailReferences } from './remap-gmail-references.ts'
+import { copyTables, inherit } from './next-copy.ts'
 import { type GmailCheckpoint, type ImapCheckpoint, isGmailCheckpoint } from './sync-state.ts'
 
 export interface OlderMergeOptions extends Pick<MergeOptions, 'movedAway'> {
@@ -22,9 +21,8 @@ export async function applyOlderResult(
   result: FetchOlderResult,
   { movedAway = never, gmailCursor }: OlderMergeOptions = {}
 ): Promise<StoredMessage[]> {
-  const { messages, bodies, syncStates, insights, mailMetadata, todos, assistantChats, drafts } = database
-  const tables = [messages, bodies, syncStates, insights, mailMetadata, todos, assistantChats, drafts]
-  return database.transaction('rw', tables, async () => {
+  const { syncStates } = database
+  return database.transaction('rw', [...copyTables(database), syncStates], async () => {
     const checkpoint = await syncStates.get([result.accountId, result.folder])
     if (!checkpoint || result.reset || checkpoint.uidValidity !== result.uidValidity) return []
     const fetched = result.messages.filter(({ id }) => !movedAway(id))
@@ -44,10 +42,7 @@ async function addImapPage(
   checkpoint: ImapCheckpoint,
   fetched: readonly MailMessage[]
 ): Promise<StoredMessage[]> {
-  const cached = await database.messages.bulkGet(fetched.map(({ id }) => id))
-  const added = fetched.filter((_, index) => !cached[index])
-  await updateCachedReceipts(database, fetched, cached)
-  await putMessages(database, added)
+  const added = await addMissing(database, fetched)
   await database.syncStates.put({
     ...checkpoint,
     oldestUid: Math.min(checkpoint.oldestUid ?? oldestUid, oldestUid),
@@ -62,20 +57,21 @@ async function addGmailPage(
   { gmailPageToken: _previous, ...checkpoint }: GmailCheckpoint,
   fetched: readonly MailMessage[]
 ): Promise<StoredMessage[]> {
-  const merged = []
-  for (const message of fetched) merged.push(await mergeGmailMessage(database, message, never))
-  const added = merged.filter(({ isNew }) => isNew).map(({ message }) => message)
-  await updateCachedReceipts(database, fetched, await database.messages.bulkGet(fetched.map(({ id }) => id)))
-  await putMessages(database, added)
-  await remapGmailReferences(
-    database,
-    merged.flatMap(({ replaced }) => replaced)
-  )
+  const added = await addMissing(database, fetched)
   await database.syncStates.put({
     ...checkpoint,
     ...(gmailPageToken !== undefined && { gmailPageToken }),
     olderExhausted: exhausted
   })
+  return added
+}
+
+async function addMissing(database: PelliwickDB, fetched: readonly MailMessage[]): Promise<StoredMessage[]> {
+  const cached = await database.messages.bulkGet(fetched.map(({ id }) => id))
+  const added = fetched.filter((_, index) => !cached[index])
+  await updateCachedReceipts(database, fetched, cached)
+  await putMessages(database, added)
+  await inherit(database, added)
   return added
 }
 

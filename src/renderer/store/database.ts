@@ -97,6 +97,10 @@ export class PelliwickDB extends Dexie {
       mailMetadata: `${METADATA_INDEXES}, ${KEPT_ROW_INDEXES}, *insight.labels`,
       heldMoves: `[moveId+id], accountId, ${KEPT_ROW_INDEXES}`
     })
+    this.version(16).stores({
+      mailMetadata: `${METADATA_INDEXES}, ${KEPT_ROW_INDEXES}, *insight.labels, leftAt`,
+      heldMoves: `[moveId+id], accountId, ${KEPT_ROW_INDEXES}, [accountId+row.messageId]`
+    })
   }
 
   /** Dexie remembers a failed opening for good, but a disk that is full now may have room in a moment. */

@@ -4,11 +4,9 @@ import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
 import type { HeldMove } from './held-move.ts'
 import { folderKey } from './mail-identity.ts'
-import { rememberMetadata } from './mail-metadata.ts'
-import { gmailCopies } from './merge-gmail-message.ts'
 import type { MessageRow } from './message-row.ts'
+import { copyTables, leaveForGood } from './next-copy.ts'
 import type { Relabelled } from './relabel-rows.ts'
-import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { slicesOf } from './slices.ts'
 import { isGmailCheckpoint, type SyncState, withRechecks } from './sync-state.ts'
 
@@ -54,11 +52,6 @@ export async function detachMessages(
   for (const slice of slicesOf([...rows, ...moving.filter(({ id }) => !removedIds.has(id))])) {
     await database.heldMoves.bulkPut(slice.map(record))
   }
-  // Their copies in the target folder inherit from what is remembered here.
-  await rememberMetadata(
-    database,
-    rows.filter(({ gmailMessageId }) => gmailMessageId !== undefined)
-  )
   await deleteKeys(
     database.messages,
     rows.map(({ id }) => id)
@@ -86,25 +79,21 @@ export async function forgetStayingRows(
   if (staying.length > 0) await heldMoves.bulkDelete(staying.map(({ id }) => [moveId, id]))
 }
 
-/** The server has moved them: they are gone for good, and what pointed at them points at a copy that stayed. */
+/** The server has moved them: they are gone for good, and what is known of them goes to their next copies. */
 export async function settleHeldMessages(
   database: PelliwickDB,
   moveId: string,
   rows: readonly MessageRow[]
 ): Promise<void> {
-  const { messages, bodies, todos, assistantChats, drafts, heldMoves } = database
-  const tables = [messages, bodies, todos, assistantChats, drafts, heldMoves]
-  await database.transaction('rw', tables, async () => {
-    const replaced: ReplacedRow[] = []
-    for (const source of rows.filter(({ gmailMessageId }) => gmailMessageId !== undefined)) {
-      const [target] = await gmailCopies(database, source.accountId, source.gmailMessageId)
-      if (target) replaced.push({ source, target })
-    }
-    await remapGmailReferences(database, replaced)
-    await heldMoves.bulkDelete(rows.map(({ id }) => [moveId, id]))
-    await deleteLooseBodies(
+  const { heldMoves } = database
+  await database.transaction('rw', copyTables(database), async () => {
+    const keys = rows.map(({ id }): [string, string] => [moveId, id])
+    const held = await heldMoves.bulkGet(keys)
+    await heldMoves.bulkDelete(keys)
+    // The held row may have got a summary since it was taken away.
+    await letGo(
       database,
-      rows.map(({ id }) => id)
+      rows.map((row, index) => held[index]?.row ?? row)
     )
   })
 }
@@ -115,8 +104,8 @@ export async function putBackHeldMessages(
   moveId: string,
   rows: readonly MessageRow[]
 ): Promise<void> {
-  const { messages, bodies, syncStates, heldMoves } = database
-  await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
+  const { syncStates } = database
+  await database.transaction('rw', [...copyTables(database), syncStates], async () => {
     await putBack(
       database,
       rows.map(({ id }) => [moveId, id])
@@ -133,8 +122,8 @@ export async function restoreHeldMessages(
   keys: readonly [moveId: string, id: string][],
   alsoAsk: readonly MessageRow[] = []
 ): Promise<void> {
-  const { messages, bodies, syncStates, heldMoves } = database
-  await database.transaction('rw', messages, bodies, syncStates, heldMoves, async () => {
+  const { syncStates } = database
+  await database.transaction('rw', [...copyTables(database), syncStates], async () => {
     const restored = await putBack(database, keys)
     for (const rows of Map.groupBy([...restored, ...alsoAsk], folderOf).values()) {
       const state = rows[0] && (await syncStates.get([rows[0].accountId, rows[0].folder]))
@@ -163,19 +152,27 @@ async function putBack(database: PelliwickDB, keys: readonly [string, string][])
       .filter((row) => numbering.get(folderOf(row)) === row.uidValidity && !cached.has(row.id))
     await messages.bulkPut(rows)
     await heldMoves.bulkDelete(slice)
-    await deleteLooseBodies(database, ids)
+    await letGo(
+      database,
+      held.map(({ row }) => row)
+    )
     restored.push(...rows)
   }
   return restored
 }
 
-/** Deletes those of these bodies whose messages have gone for good. */
-async function deleteLooseBodies(database: PelliwickDB, ids: readonly string[]): Promise<void> {
-  const cached = await cachedIds(database, ids)
+/** Ends what was kept of those of these messages that haven't come back. */
+async function letGo(database: PelliwickDB, rows: readonly MessageRow[]): Promise<void> {
+  const cached = await cachedIds(
+    database,
+    rows.map(({ id }) => id)
+  )
+  const gone = rows.filter(({ id }) => !cached.has(id))
   await deleteKeys(
     database.bodies,
-    ids.filter((id) => !cached.has(id))
+    gone.map(({ id }) => id)
   )
+  await leaveForGood(database, gone)
 }
 
 async function cachedIds({ messages }: PelliwickDB, ids: readonly string[]): Promise<ReadonlySet<string>> {

@@ -6,15 +6,14 @@ export interface StoredInsight extends Insight {
   readonly addedLabels?: readonly string[]
 }
 
-/**
- * What is remembered of a row that has left while its message may come back under another id: as another
- * label's copy, or over the Gmail API instead of IMAP.
- */
+/** What is remembered of a row that has left while its message may come back under another id. */
 export interface MailMetadata {
   readonly id: string
   readonly accountId: string
   readonly messageId: string
   readonly gmailMessageId?: string
+  /** When it left its folder over IMAP. Such a memory goes once it is inherited, or has grown old. */
+  readonly leftAt?: number
   readonly row: MessageRow
   readonly insight?: StoredInsight
 }

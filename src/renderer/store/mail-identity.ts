@@ -35,6 +35,31 @@ export function messageIdentity({
   return gmailMessageId === undefined ? id : `${accountId}\0gmail:${gmailMessageId}`
 }
 
+type Arrival = Pick<MessageRow, 'accountId' | 'messageId' | 'gmailMessageId' | 'from' | 'date' | 'receivedAt'>
+
+/**
+ * Whether two rows are copies of one message, so that what is known of one holds for the other. A sender can repeat
+ * all but the time of arrival, which a move keeps. A made-up Message-ID tells as much as another: it is made of
+ * the contents.
+ */
+export function isSameMail(one: Arrival, other: Arrival): boolean {
+  if (one.accountId !== other.accountId) return false
+  if (one.gmailMessageId !== undefined && other.gmailMessageId !== undefined) {
+    return one.gmailMessageId === other.gmailMessageId
+  }
+  return (
+    one.date === other.date &&
+    one.messageId.trim().toLowerCase() === other.messageId.trim().toLowerCase() &&
+    one.from.email.toLowerCase() === other.from.email.toLowerCase() &&
+    arrivedTogether(one.receivedAt, other.receivedAt)
+  )
+}
+
+/** IMAP tells whole seconds, the Gmail API more. */
+function arrivedTogether(one: number | undefined, other: number | undefined): boolean {
+  return one === undefined || other === undefined || Math.floor(one / 1000) === Math.floor(other / 1000)
+}
+
 /** Whether we made the Message-ID up for a message that came without one. */
 export function isMadeUpMessageId(messageId: string): boolean {
   return messageId.trim().toLowerCase().endsWith(`@${MADE_UP_ID_HOST}>`)

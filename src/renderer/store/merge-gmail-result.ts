@@ -3,14 +3,14 @@ import { gmailFolderContains } from '../../shared/gmail-labels.ts'
 import { makeGmailMailId } from '../../shared/mail-ids.ts'
 import type { PelliwickDB } from './database.ts'
 import { withLabelChange, withLabelUpdate } from './gmail-row-labels.ts'
-import { gmailCopies, mergeGmailMessage } from './merge-gmail-message.ts'
 import type { SyncMergeOptions } from './merge-options.ts'
 import { never } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
-import { deleteMessages, putMessages } from './messages.ts'
+import { deleteMessages } from './messages.ts'
+import { copyTables, inherit } from './next-copy.ts'
 import { compareWithListing, refileGmailRows } from './refile-gmail-rows.ts'
-import { type ReplacedRow, remapGmailReferences } from './remap-gmail-references.ts'
 import { retireImapCopies } from './retire-imap-copies.ts'
+import { storeFetched } from './store-fetched.ts'
 import { type GmailCheckpoint, isGmailCheckpoint, withRechecks } from './sync-state.ts'
 
 type GmailSyncResult = SyncResult & { readonly gmailHistoryId: string }
@@ -21,41 +21,30 @@ export async function mergeGmailResult(
   { hasPendingFlags = never, movedAway = never, gmailFlagScanId }: SyncMergeOptions
 ): Promise<StoredMessage[]> {
   const { accountId, folder, gmailDeletedMessageIds = [] } = result
-  const { messages, bodies, syncStates, insights, mailMetadata, todos, assistantChats, drafts } = database
-  const tables = [messages, bodies, syncStates, insights, mailMetadata, todos, assistantChats, drafts]
-  return database.transaction('rw', tables, async () => {
+  const { syncStates } = database
+  return database.transaction('rw', [...copyTables(database), syncStates], async () => {
     const state = await syncStates.get([accountId, folder])
     const previous = state && isGmailCheckpoint(state) ? state : undefined
     if (!previous) await retireImapCopies(database, accountId, folder, state !== undefined)
 
-    const merged = []
-    for (const message of result.messages) {
-      if (!movedAway(message.id)) merged.push(await mergeGmailMessage(database, message, hasPendingFlags))
-    }
-    await putMessages(
-      database,
-      merged.map(({ message }) => message)
-    )
-
-    const refiled = await refile(database, result, hasPendingFlags)
-    await remapGmailReferences(database, [...merged.flatMap((each) => each.replaced), ...refiled.replaced])
+    const fetched = result.messages.filter(({ id }) => !movedAway(id))
+    const fresh = await storeFetched(database, fetched, hasPendingFlags)
+    const refiledIds = await refile(database, result, hasPendingFlags)
+    await inherit(database, fresh, hasPendingFlags)
     for (const id of gmailDeletedMessageIds) await forgetGmailMessage(database, accountId, id)
 
-    const passedOver = [...refiled.ids, ...gmailDeletedMessageIds].filter((gmailMessageId) => {
+    const passedOver = [...refiledIds, ...gmailDeletedMessageIds].filter((gmailMessageId) => {
       const id = makeGmailMailId(accountId, folder, gmailMessageId)
       return hasPendingFlags(id) || movedAway(id)
     })
     const open = await openRechecks(database, result, previous, movedAway)
     await syncStates.put(withRechecks(nextCheckpoint(result, previous, gmailFlagScanId), [...open, ...passedOver]))
-    return merged
-      .filter(({ isNew }) => isNew)
-      .map(({ message }) => message)
-      .filter(
-        ({ gmailMessageId, gmailLabelIds }) =>
-          gmailMessageId !== undefined &&
-          !gmailDeletedMessageIds.includes(gmailMessageId) &&
-          gmailFolderContains(folder, gmailLabelIds ?? [])
-      )
+    return fresh.filter(
+      ({ gmailMessageId, gmailLabelIds }) =>
+        gmailMessageId !== undefined &&
+        !gmailDeletedMessageIds.includes(gmailMessageId) &&
+        gmailFolderContains(folder, gmailLabelIds ?? [])
+    )
   })
 }
 
@@ -70,21 +59,18 @@ function labelUpdates({ messages, gmailLabelUpdates = [] }: GmailSyncResult): Re
   return updates
 }
 
-/**
- * Applies what the answer tells of labels; what was read last holds. Answers the messages that it
- * tells of, and the rows that left with the copies that stay.
- */
+/** Applies what the answer tells of labels; what was read last holds. Answers the messages that it tells of. */
 async function refile(
   database: PelliwickDB,
   result: GmailSyncResult,
   hasPendingFlags: (id: string) => boolean
-): Promise<{ readonly ids: readonly string[]; readonly replaced: readonly ReplacedRow[] }> {
+): Promise<readonly string[]> {
   const { gmailListing, gmailLabelChanges = [] } = result
   const compared = gmailListing && (await compareWithListing(database, result, gmailListing))
   const changes = new Map(gmailLabelChanges.map((change) => [change.gmailMessageId, change]))
   const updates = labelUpdates(result)
   const ids = [...new Set([...(compared?.ids ?? []), ...changes.keys(), ...updates.keys()])]
-  const replaced = await refileGmailRows(database, result, ids, (row) => {
+  await refileGmailRows(database, result.accountId, ids, (row) => {
     const { id, gmailMessageId = '' } = row
     if (hasPendingFlags(id)) return row
     const [update, change] = [updates.get(gmailMessageId), changes.get(gmailMessageId)]
@@ -92,7 +78,7 @@ async function refile(
     if (change) return withLabelChange(row, change)
     return compared ? compared.relabel(row) : row
   })
-  return { ids, replaced }
+  return ids
 }
 
 /** Those that the answer is silent on, unless they have left the folder for good. */
@@ -112,8 +98,10 @@ async function openRechecks(
 /** Gmail has deleted it for good, so nothing will come back for what was remembered of it. */
 async function forgetGmailMessage(database: PelliwickDB, accountId: string, gmailMessageId: string): Promise<void> {
   const remembered = database.mailMetadata.where('[accountId+gmailMessageId]').equals([accountId, gmailMessageId])
-  const copies = await gmailCopies(database, accountId, gmailMessageId)
-  const ids = copies.map(({ id }) => id)
+  const ids = await database.messages
+    .where('[accountId+gmailMessageId]')
+    .equals([accountId, gmailMessageId])
+    .primaryKeys()
   await deleteMessages(database, ids)
   await database.insights.bulkDelete([...ids, ...(await remembered.primaryKeys())])
   await remembered.delete()

@@ -2,11 +2,12 @@ import type { SyncResult } from '../../bridge/mail.ts'
 import { makeMailId, uidOfMailId } from '../../shared/mail-ids.ts'
 import { countUids, holdsUid } from '../../shared/uid-set.ts'
 import type { PelliwickDB } from './database.ts'
-import { mergeMessage } from './merge-message.ts'
 import { type MergeOptions, never } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
-import { deleteWithInsights, putMessages } from './messages.ts'
+import { deleteWithInsights } from './messages.ts'
+import { copyTables, inherit } from './next-copy.ts'
 import { sameFlags } from './patch-messages.ts'
+import { storeFetched } from './store-fetched.ts'
 import { type ImapCheckpoint, isGmailCheckpoint } from './sync-state.ts'
 
 export async function mergeImapResult(
@@ -15,8 +16,8 @@ export async function mergeImapResult(
   { hasPendingFlags = never, movedAway = never }: MergeOptions
 ): Promise<StoredMessage[]> {
   const { accountId, folder } = result
-  const { messages, bodies, syncStates, insights } = database
-  return database.transaction('rw', messages, bodies, syncStates, insights, async () => {
+  const { messages, syncStates } = database
+  return database.transaction('rw', [...copyTables(database), syncStates], async () => {
     const state = await syncStates.get([accountId, folder])
     const previous = state && !isGmailCheckpoint(state) ? state : undefined
     if (result.reset) {
@@ -25,19 +26,14 @@ export async function mergeImapResult(
     }
 
     const fetched = result.messages.filter(({ id }) => !movedAway(id))
-    const cached = await messages.bulkGet(fetched.map(({ id }) => id))
-    const merged = fetched.map((message, index) => {
-      const row = cached[index]
-      const fresh = mergeMessage(message, row)
-      return row && hasPendingFlags(row.id) ? { ...fresh, flags: row.flags } : fresh
-    })
-    await putMessages(database, merged)
-
+    const fresh = await storeFetched(database, fetched, hasPendingFlags)
     await updateFlags(database, result, hasPendingFlags)
     await deleteWithInsights(database, await vanishedIds(database, result, previous))
     await deleteWithInsights(database, await absentIds(database, result))
+    // Last: a mail that was moved away and back has only now left its old row.
+    await inherit(database, fresh)
     await syncStates.put(nextCheckpoint(result, previous))
-    return merged.filter((_, index) => !cached[index])
+    return fresh
   })
 }
 

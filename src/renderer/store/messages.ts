@@ -3,6 +3,10 @@ import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
 import { INBOX } from './mail-identity.ts'
 import { joinBody, type MessageBody, type StoredMessage, toBody, toRow } from './message-row.ts'
+import { type KnownMail, knownMail, passOn } from './next-copy.ts'
+import { readKeys } from './read-keys.ts'
+import { referencedMailIds } from './remap-references.ts'
+import { slicesOf } from './slices.ts'
 
 /** Stores messages, each in place of an earlier copy. A message's row and body always change together. */
 export async function putMessages(database: PelliwickDB, messages: readonly StoredMessage[]): Promise<void> {
@@ -21,11 +25,24 @@ export async function deleteMessages(database: PelliwickDB, ids: readonly string
   })
 }
 
-/** For messages that are gone from their server. Runs in the caller's transaction. */
+/**
+ * For messages that have left their folder on the server. What is known of them goes to their next copies. Runs in
+ * the caller's transaction, over `copyTables`.
+ */
 export async function deleteWithInsights(database: PelliwickDB, ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return
+  const referenced = await referencedMailIds(database)
+  const known: KnownMail[] = []
+  const leaving = new Set(ids)
+  // A whole folder may leave, of which little is known: its rows aren't kept in memory.
+  for (const slice of slicesOf(ids.toSorted())) {
+    const rows = await readKeys(database.messages, slice)
+    const own = rows.filter(({ id }) => leaving.has(id))
+    known.push(...(await knownMail(database, own, referenced)))
+  }
   await deleteMessages(database, ids)
   await deleteKeys(database.insights, ids)
+  await passOn(database, known)
 }
 
 /** Stores a body that was fetched later, unless its row has gone meanwhile. */

@@ -2,10 +2,9 @@ import type { GmailListing } from '../../bridge/mail.ts'
 import { gmailFolderContains } from '../../shared/gmail-labels.ts'
 import type { PelliwickDB } from './database.ts'
 import { labelsOf, withLabelChange } from './gmail-row-labels.ts'
-import { rememberMetadata } from './mail-metadata.ts'
 import type { MessageRow } from './message-row.ts'
 import { deleteMessages } from './messages.ts'
-import type { ReplacedRow } from './remap-gmail-references.ts'
+import { leaveForGood } from './next-copy.ts'
 import { slicesOf } from './slices.ts'
 
 /** What is to become of a row: itself when nothing changes, null when it leaves whatever its labels say. */
@@ -16,17 +15,13 @@ interface SyncedFolder {
   readonly folder: string
 }
 
-/**
- * Files all rows of these messages by their new labels. Answers the rows that left, each with a copy that stays.
- * Runs in the caller's transaction.
- */
+/** Files all rows of these messages by their new labels. Runs in the caller's transaction, over `copyTables`. */
 export async function refileGmailRows(
   database: PelliwickDB,
-  { accountId, folder }: SyncedFolder,
+  accountId: string,
   gmailMessageIds: readonly string[],
   relabel: Relabel
-): Promise<ReplacedRow[]> {
-  const replaced: ReplacedRow[] = []
+): Promise<void> {
   for (const slice of slicesOf(gmailMessageIds)) {
     const rows = await database.messages
       .where('[accountId+gmailMessageId]')
@@ -34,7 +29,6 @@ export async function refileGmailRows(
       .toArray()
     const leaving: MessageRow[] = []
     const changed: MessageRow[] = []
-    const survivors = new Map<string | undefined, MessageRow>()
     for (const row of rows) {
       const next = relabel(row)
       if (!next || (next !== row && !gmailFolderContains(row.folder, labelsOf(next)))) {
@@ -42,20 +36,14 @@ export async function refileGmailRows(
         continue
       }
       if (next !== row) changed.push(next)
-      if (row.folder === folder || !survivors.has(row.gmailMessageId)) survivors.set(row.gmailMessageId, next)
     }
-    await rememberMetadata(database, leaving)
     await deleteMessages(
       database,
       leaving.map(({ id }) => id)
     )
     await database.messages.bulkPut(changed)
-    for (const source of leaving) {
-      const target = survivors.get(source.gmailMessageId)
-      if (target) replaced.push({ source, target })
-    }
+    await leaveForGood(database, leaving)
   }
-  return replaced
 }
 
 /** The cached messages of a folder that its listing tells otherwise of, and what becomes of their rows. */

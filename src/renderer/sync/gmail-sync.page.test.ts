@@ -15,6 +15,7 @@ import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { patchMessage } from '../store/patch-messages.ts'
+import { saveDigest } from '../store/save-digest.ts'
 import { saveInsight } from '../store/save-insight.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { moveMessages } from './move-messages.ts'
@@ -58,7 +59,7 @@ const insight: Insight = {
 
 test('an account that changes from IMAP to the Gmail API keeps what the user did, and nothing that fails', async () => {
   const before = await addMailbox(bridge, 'gmail')
-  const lunch = { subject: 'Lunch', messageId: '<lunch@example.org>' }
+  const lunch = { subject: 'Lunch', messageId: '<lunch@example.org>', date: new Date() }
   await deliverTo(before, lunch)
   await deliverTo(before, { subject: 'Old' }, { mailbox: 'Archive' })
   await syncAll()
@@ -70,7 +71,7 @@ test('an account that changes from IMAP to the Gmail API keeps what the user did
 
   const account = await connectGmail(before)
   expect(account.id).toBe(before.id)
-  await gmailMailbox(account).add(lunch)
+  await gmailMailbox(account).add({ ...lunch, receivedAt: old.receivedAt })
   await syncAll()
 
   expect(await places()).toEqual(['INBOX: Lunch'])
@@ -102,6 +103,28 @@ test('Gmail mail follows its labels, whoever changes them', async () => {
   await mailbox.delete(id)
   await syncFolder({ accountId: account.id, folder: 'ALL_MAIL' })
   expect(await places()).toEqual([])
+})
+
+test('the row that stays gets what it lacks, one that comes back has it too, and no summary comes too late', async () => {
+  const account = await connectGmail()
+  await gmailMailbox(account).add({ subject: 'Lunch' })
+  await syncAll()
+  await syncFolder({ accountId: account.id, folder: 'ALL_MAIL' })
+  const row = await inFolder(INBOX)
+  await patchMessage(db, row.id, { pinnedAt: 5 })
+  const digest = { insight: { ...insight, category: 'updates', labels: ['food'] }, todos: [] } as const
+  const known = async (folder: string) => {
+    const { id, labels, category, pinnedAt } = await inFolder(folder)
+    return { labels, category, pinnedAt, summary: (await db.insights.get(id))?.summary }
+  }
+  const all = { labels: ['food'], category: 'updates', pinnedAt: 5, summary: ['Lunch?'] }
+
+  await moveMessages([row], 'archive')
+  await saveDigest(db, row, digest, { replace: false, discoveries: 0 })
+  expect(await known('ALL_MAIL')).toEqual(all)
+  await moveMessages([await inFolder('ALL_MAIL')], 'inbox')
+  await syncAll()
+  expect(await known(INBOX)).toEqual(all)
 })
 
 test('what the user does to Gmail mail reaches Gmail, and no answer from before undoes it', async () => {

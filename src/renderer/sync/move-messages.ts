@@ -142,8 +142,7 @@ async function takeAway(
   beforeRemove: MoveOptions['beforeRemove']
 ): Promise<Departure> {
   const moveId = newMoveId()
-  const { messages, insights, mailMetadata, heldMoves } = db
-  return db.transaction('rw', messages, insights, mailMetadata, heldMoves, async () => {
+  return db.transaction('rw', db.messages, db.heldMoves, async () => {
     const cached = await cachedProjections(db, candidates)
     const { removed, relabelled } = outcomeOfMove(cached, candidates, target)
     const leaving = leavingTheList({ removed, relabelled })

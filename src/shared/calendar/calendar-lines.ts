@@ -1,4 +1,4 @@
-import { cutText } from '../text.ts'
+import { cutText, withoutDirectionOverrides } from '../text.ts'
 
 /** One property of a calendar, such as `DTSTART;TZID=Europe/Berlin:20250301T090000`. */
 export interface ContentLine {
@@ -46,7 +46,8 @@ export function splitOutsideQuotes(text: string, separator: string): string[] {
   return pieces
 }
 
-export function parseContentLine(line: string): ContentLine | undefined {
+export function parseContentLine(text: string): ContentLine | undefined {
+  const line = withoutDirectionOverrides(text)
   const colon = pieceEnd(line, ':', 0)
   if (colon === 0 || colon === line.length) return undefined
   const [name = '', ...pieces] = splitOutsideQuotes(line.slice(0, colon), ';')

@@ -23,6 +23,7 @@ test.each([
   [['DTSTART:20250301T235960Z'], { zone: 'UTC', start: wall('2025-03-01T23:59:59') }],
   [[START, 'SUMMARY: \\n '], { title: 'Untitled event', uid: 'pelliwick-no-uid-0' }],
   [[START, 'SUMMARY:One\r\n\t two\r\n  three', 'SUMMARY:Later'], { title: 'One two three' }],
+  [[START, 'SUMMARY:\u202egnihtemos\u202c else'], { title: 'gnihtemos else' }],
   [[START, `SUMMARY:${'x\r\n '.repeat(8200)}x`, 'LOCATION:Here'], { title: 'Untitled event', location: 'Here' }],
   [[START, block('VALARM', 'SUMMARY:Alarm'), 'SUMMARY:Own'], { title: 'Own' }],
   [

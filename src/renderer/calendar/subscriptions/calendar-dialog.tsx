@@ -19,6 +19,7 @@ import { fieldClass, primaryButton, secondaryButton } from '../../kit/styles.ts'
 import { capitalized } from '../capitalized.ts'
 import { subscribeCalendar, updateCalendar } from './calendar-actions.ts'
 import { calendarErrorMessage, useCalendars } from './calendars-store.ts'
+import { CALENDAR_REFRESH_MINUTES } from './refresh-feeds.ts'
 
 const ADDING = {
   title: 'Add calendar',
@@ -129,7 +130,7 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
             <p className="text-muted text-xs">
               Pelliwick keeps the address encrypted and only uses it to download the calendar. When you’re signed in to
               your Pelliwick account, your calendars sync to your other devices. Subscribed calendars are read-only here
-              and update every 30 minutes.
+              and update every {CALENDAR_REFRESH_MINUTES} minutes.
             </p>
           </fieldset>
         </div>

@@ -2,9 +2,14 @@ import type { CalendarSyncEvent } from '../../../bridge/calendars.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { loadCalendars } from './calendar-actions.ts'
 import { useCalendars } from './calendars-store.ts'
-import { CALENDAR_STALE_MS, logRefreshFailure, refreshStaleCalendars } from './refresh-feeds.ts'
+import {
+  CALENDAR_REFRESH_MINUTES,
+  CALENDAR_STALE_MS,
+  logRefreshFailure,
+  refreshStaleCalendars
+} from './refresh-feeds.ts'
 
-const CALENDAR_REFRESH_MS = 1_800_000
+const CALENDAR_REFRESH_MS = CALENDAR_REFRESH_MINUTES * 60_000
 /** A little less than the period, or what the last tick downloaded would just miss this one. */
 const TICK_STALE_MS = CALENDAR_REFRESH_MS - 60_000
 

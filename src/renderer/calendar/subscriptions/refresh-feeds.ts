@@ -3,6 +3,7 @@ import { getBridge } from '../../state/bridge.ts'
 import { fetchTimes, saveFeed } from '../../store/calendar-feeds.ts'
 import { calendarErrorMessage, type FeedStatus, listedCalendar, useCalendars } from './calendars-store.ts'
 
+export const CALENDAR_REFRESH_MINUTES = 30
 export const CALENDAR_STALE_MS = 900_000
 const WITH_MAIL_STALE_MS = 300_000
 const PARALLEL_DOWNLOADS = 4

@@ -1,6 +1,7 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
-import { emailKey } from '../../../shared/email-address.ts'
+import { emailKey, sameEmail } from '../../../shared/email-address.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
+import { formatAddress, posesAsAnother } from '../../kit/people.ts'
 
 type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'>
 
@@ -8,6 +9,11 @@ export interface Recipients {
   readonly to: readonly MailAddress[]
   readonly cc: readonly MailAddress[]
 }
+
+/** A longer name would push the address behind it out of the field. */
+const MAX_NAME_CHARS = 40
+/** So much of the field is in sight in the smallest window. */
+const CHARS_IN_SIGHT = 30
 
 /** What some servers write where the recipients were hidden. */
 const NOBODY = 'undisclosed-recipients:;'
@@ -28,7 +34,7 @@ export function replyRecipients(mail: Addressed, own: readonly string[], all: bo
       return [withName(address, names)]
     })
 
-  const to = choose(sentByUser ? mail.to : target)
+  const to = sentByUser ? choose(mail.to) : choose(target).map((each) => withAddressInSight(each, mail.from))
   const cc = all ? choose([...mail.to, ...mail.cc]) : []
   if (sentByUser && to.length + cc.length === 0) return { to: target.map((each) => withName(each, names)), cc: [] }
   return { to, cc }
@@ -40,17 +46,29 @@ export function hasOthersToReplyTo(mail: Addressed, own: readonly string[]): boo
   return count(replyRecipients(mail, own, true)) > count(replyRecipients(mail, own, false))
 }
 
-/** The first name that any header gives an address. */
+/** The first name that any header gives an address, of those that leave no doubt about it. */
 function namesByAddress(addresses: readonly MailAddress[]): ReadonlyMap<string, string> {
   const names = new Map<string, string>()
-  for (const { name, email } of addresses) {
-    const key = emailKey(email)
-    if (name?.trim() && !names.has(key)) names.set(key, name)
+  for (const address of addresses) {
+    const key = emailKey(address.email)
+    if (isPlainName(address) && !names.has(key)) names.set(key, address.name)
   }
   return names
 }
 
-function withName({ name, email }: MailAddress, names: ReadonlyMap<string, string>): MailAddress {
-  const known = name?.trim() ? name : names.get(emailKey(email))
-  return known === undefined ? { email: email.trim() } : { name: known, email: email.trim() }
+function withName(address: MailAddress, names: ReadonlyMap<string, string>): MailAddress {
+  const email = address.email.trim()
+  const name = isPlainName(address) ? address.name : names.get(emailKey(email))
+  return name === undefined ? { email } : { name, email }
+}
+
+/** A sender who has the answer sent elsewhere has chosen the name that goes with that address, too. */
+function withAddressInSight(address: MailAddress, sender: MailAddress): MailAddress {
+  const inSight = sameEmail(address.email, sender.email) || formatAddress(address).length <= CHARS_IN_SIGHT
+  return inSight ? address : { email: address.email }
+}
+
+function isPlainName(address: MailAddress): address is Required<MailAddress> {
+  const name = address.name?.trim() ?? ''
+  return name !== '' && name.length <= MAX_NAME_CHARS && !posesAsAnother(address)
 }

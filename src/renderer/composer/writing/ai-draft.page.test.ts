@@ -6,6 +6,7 @@ import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { putMessages } from '../../store/messages.ts'
+import { clearDatabase } from '../../testing/clear-database.ts'
 import { makeMessage } from '../../testing/make-message.ts'
 import { createBodyEditor } from '../body-editor.ts'
 import { useCompose } from '../compose-store.ts'
@@ -30,9 +31,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('an empty reply is written from the stored mail', async () => {
+test.for([
+  ['stored', putMessages],
+  ['on its way to another folder', async () => {}]
+] as const)('an empty reply is written from a mail that is %s', async ([, store]) => {
   const mail = makeMessage({ accountId: ACCOUNT, from: DEMO_ORGANIZER })
-  await putMessages(db, [mail])
+  await clearDatabase()
+  await store(db, [mail])
   openDraft(createReply(ACCOUNT, mail, { accounts: DEMO_ACCOUNTS, all: false }))
   await startAiDraft('')
   await finished()

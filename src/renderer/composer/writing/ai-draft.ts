@@ -42,7 +42,8 @@ export async function startAiDraft(instruction: string, options: AiDraftOptions 
   starting.add(draft.id)
   try {
     const mail = draft.sourceMailId === undefined ? undefined : await getFullMessage(db, draft.sourceMailId)
-    if (isWritable(draft.id)) run(draftRequest(draft, instruction, mail))
+    // A mail on its way to another folder is stored nowhere, but the draft quotes it.
+    if (isWritable(draft.id)) run(draftRequest(draft, instruction, mail ?? draft.quoted))
   } catch (error) {
     toastError(error, DRAFT_FAILED)
   } finally {
@@ -72,7 +73,9 @@ function isWritable(draftId: string): boolean {
   return state.draft?.id === draftId && !isSending(state)
 }
 
-function draftRequest(draft: ComposeDraft, instruction: string, mail: StoredMessage | undefined): DraftRequest {
+type OriginalMail = Pick<StoredMessage, 'subject' | 'from' | 'date' | 'html' | 'text'>
+
+function draftRequest(draft: ComposeDraft, instruction: string, mail: OriginalMail | undefined): DraftRequest {
   const hasText = draft.text.trim() !== ''
   return {
     requestId: newId('draft'),
@@ -86,8 +89,8 @@ function draftRequest(draft: ComposeDraft, instruction: string, mail: StoredMess
   }
 }
 
-function originalOf(mail: StoredMessage): NonNullable<DraftRequest['original']> {
-  const { subject, from, date, to: _, ...body } = mailForAi(mail)
+function originalOf(mail: OriginalMail): NonNullable<DraftRequest['original']> {
+  const { subject, from, date, to: _, ...body } = mailForAi({ ...mail, to: [] })
   return { subject, from, date, text: mailText(body) }
 }
 

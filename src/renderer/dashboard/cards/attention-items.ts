@@ -48,14 +48,27 @@ function unread({ unreadPrimaryCount, unreadCount }: DashboardSnapshot): Attenti
 function schedules(snapshot: DashboardSnapshot): AttentionItem | undefined {
   const { todosOverdue: overdue, todosDueToday: today, todosSuggested: suggested } = snapshot
   const due = dotted(overdue > 0 && `${overdue} overdue`, today > 0 && `${today} due today`)
-  if (!due && suggested === 0) return undefined
+  if (!due) return suggestions(snapshot)
   return {
-    title: due ? dotted(due, suggested > 0 && `${suggested} AI suggested`) : plural(suggested, 'AI-suggested schedule'),
+    title: dotted(due, suggested > 0 && `${suggested} AI suggested`),
     subtitle: `${plural(snapshot.todosOpen, 'open schedule')} in Calendar`,
     action: 'Calendar',
     icon: CalendarClock,
     tone: overdue > 0 ? 'orange' : 'purple',
     onClick: showCalendar
+  }
+}
+
+/** The calendar doesn't show them before they are accepted, which their mail offers. */
+function suggestions({ todosSuggested, newestSuggestion: newest }: DashboardSnapshot): AttentionItem | undefined {
+  if (!newest) return undefined
+  return {
+    title: plural(todosSuggested, 'AI-suggested schedule'),
+    subtitle: newest.title,
+    action: 'Decide',
+    icon: CalendarClock,
+    tone: 'purple',
+    onClick: () => useUi.getState().selectMail(newest.mailId)
   }
 }
 

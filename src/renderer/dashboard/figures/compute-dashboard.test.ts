@@ -210,13 +210,22 @@ test('schedules', async () => {
       { dueAt: NOW - 1 },
       { dueAt: NOW + 1, source: 'ai', status: 'accepted' },
       { dueAt: LONG_AGO, done: true },
-      { dueAt: LONG_AGO, source: 'ai', status: 'suggested', createdAt: LONG_AGO },
+      { dueAt: LONG_AGO, source: 'ai', status: 'suggested', createdAt: LONG_AGO, mailId: makeMessage({ uid: 1 }).id },
+      {
+        source: 'ai',
+        status: 'suggested',
+        createdAt: LONG_AGO + 1,
+        mailId: makeMessage({ uid: 2 }).id,
+        title: 'Newest'
+      },
+      { source: 'ai', status: 'suggested', createdAt: LONG_AGO + 2, mailId: 'gone' },
       { source: 'ai', status: 'ignored' }
     ] as const
   ).map((todo) => ({ source: 'user', done: false, createdAt: NOW, ...todo }) as Todo)
-  expect(await compute([], { todos, range: '30d' })).toMatchObject({
+  expect(await compute([{ uid: 2 }, { uid: 1 }], { todos, range: '30d' })).toMatchObject({
     todosAiExtracted: 1,
-    todosSuggested: 1,
+    todosSuggested: 2,
+    newestSuggestion: { mailId: makeMessage({ uid: 2 }).id, title: 'Newest' },
     todosOpen: 2,
     todosDueToday: 2,
     todosOverdue: 1,

@@ -79,6 +79,7 @@ export function computeDashboard(input: DashboardInput): DashboardSnapshot {
     aiRepliesEnabled: input.replySettings.enabled,
     assistantChatsCount: input.chatTimes.filter(inRange).length,
     ...todoFigures(input.todos, inRange, now),
+    ...suggestionFigures(input.todos, mail.received),
 
     categories: MAIL_CATEGORIES.map((category) => {
       const { received: count, unread } = tally.byCategory.get(category) ?? NO_MAIL
@@ -127,12 +128,25 @@ function todoFigures(todos: readonly Todo[], inRange: InRange, now: number) {
     todosAiExtracted: todos.filter(
       ({ source, status, createdAt }) => source === 'ai' && status !== 'ignored' && inRange(createdAt)
     ).length,
-    todosSuggested: todos.filter(({ status }) => status === 'suggested').length,
     todosOpen: open.length,
     todosCompleted: completed,
     todosDueToday: open.filter((todo) => matchesTodoFilter(todo, 'today', now)).length,
     todosOverdue: open.filter((todo) => matchesTodoFilter(todo, 'overdue', now)).length,
     todoCompletionRate: percent(completed, active.length)
+  }
+}
+
+function suggestionFigures(todos: readonly Todo[], received: CountedMail['received']) {
+  const suggested = new Map(todos.flatMap((todo) => (todo.status === 'suggested' ? [[todo.mailId, todo]] : [])))
+  const waiting =
+    suggested.size === 0 ? [] : received.flatMap(({ ids }) => ids.flatMap((mailId) => suggested.get(mailId) ?? []))
+  const newest = waiting.reduce<Todo | undefined>(
+    (latest, todo) => (latest && latest.createdAt >= todo.createdAt ? latest : todo),
+    undefined
+  )
+  return {
+    todosSuggested: waiting.length,
+    ...(newest?.mailId !== undefined && { newestSuggestion: { mailId: newest.mailId, title: newest.title } })
   }
 }
 

@@ -64,7 +64,9 @@ export interface DashboardSnapshot {
   readonly assistantChatsCount: number
 
   readonly todosAiExtracted: number
+  /** Only those whose mail is still there. */
   readonly todosSuggested: number
+  readonly newestSuggestion?: { readonly mailId: string; readonly title: string }
   readonly todosOpen: number
   readonly todosCompleted: number
   readonly todosDueToday: number

@@ -6,11 +6,10 @@ import { accountById, useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { resolveSummaryLanguage } from '../../state/languages.ts'
 import { db } from '../../store/database.ts'
-import { saveDigestTodos } from '../../store/digest-todos.ts'
 import { discoveryCount } from '../../store/labels.ts'
 import type { StoredMessage } from '../../store/message-row.ts'
 import { getFullMessage } from '../../store/messages.ts'
-import { saveInsight } from '../../store/save-insight.ts'
+import { saveDigest } from '../../store/save-digest.ts'
 import { invitationForAi, labelsForAi, mailForAi, userForAi } from '../mail-for-ai.ts'
 import { hasFailedDigest, rememberFailedDigest } from './failed-digests.ts'
 import { needsDigest } from './needs-digest.ts'
@@ -40,15 +39,10 @@ export async function runDigest(mailId: string, { userRequested, replace }: Dige
     await rememberFailedDigest(mailId)
     throw new UserFacingError(answer.failed)
   }
-  const { insight, todos } = answer
   // Nothing may stay of a mailbox that was removed meanwhile.
   if (hadAccount && !hasAccount(message)) return
-  if (insight.source === 'heuristic' && (await db.insights.get(mailId))?.source === 'claude') {
-    if (replace) throw new Error(KEPT_SUMMARY_MESSAGE)
-    return
-  }
-  await saveInsight(db, { ...insight, mailId }, discoveries)
-  await saveDigestTodos(db, message, todos, { replace })
+  const stored = await saveDigest(db, message, answer, { replace, discoveries })
+  if (!stored && replace) throw new Error(KEPT_SUMMARY_MESSAGE)
 }
 
 function hasAccount({ accountId }: StoredMessage): boolean {

@@ -8,9 +8,9 @@ import { useApp } from '../../state/app.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
 import { db } from '../../store/database.ts'
 import { addMissingLabels, deleteSmartLabel, editSmartLabel, saveSmartLabel } from '../../store/labels.ts'
-import { rememberMetadata } from '../../store/mail-metadata.ts'
 import type { StoredMessage } from '../../store/message-row.ts'
 import { putMessages } from '../../store/messages.ts'
+import { leaveForGood } from '../../store/next-copy.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'
 import { makeMessage } from '../../testing/make-message.ts'
 import { runDigest } from '../digests/run-digest.ts'
@@ -82,7 +82,7 @@ test('no mail keeps an id in its old meaning, wherever it is kept', async () => 
   const [away, held] = [mail(3, { folder: 'Archive', ...stale }), mail(4, stale)]
   await putMessages(db, [mail(1, stale), mail(2, { discoveredLabels: ['taken-off'] }), away])
   await db.insights.bulkPut([{ ...insight(away.id, 'old', 'd2'), addedLabels: ['old'] }, insight(id(5), 'd2')])
-  await rememberMetadata(db, [away, mail(5)])
+  await db.transaction('rw', db.tables, async () => leaveForGood(db, [away, mail(5)]))
   await db.heldMoves.put({ moveId: 'move', id: held.id, accountId, row: held, target: 'trash' })
   answer = async () => ({
     labels: ['d1', 'd2', 'd3'].map(label),

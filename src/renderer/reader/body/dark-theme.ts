@@ -38,22 +38,29 @@ export function planDarkTheme({ body }: Document, canLoad: (address: string) => 
   const onDarkPaper = darkPapers.length > 0 && sum(darkPapers, 'text') === mail.text
   const sheetsOn = (paper: Area) => outermost(paper, (area) => area.ownTone === 'light' || isPicture(area))
   const sheets = isMost(mail.textOnDark) ? [] : darkPapers.flatMap(sheetsOn).filter((area) => !isPicture(area))
+  const staysAsItIs = (area: Area) => isPicture(area) || isDarkSheet(area)
 
   body.removeAttribute(TURN_ATTRIBUTE)
   for (const sheet of onDarkPaper ? sheets : [mail]) {
     turn(sheet, 'over')
-    for (const picture of sheet.parts.flatMap((part) => outermost(part, isPicture))) {
-      turn(picture, 'back')
+    for (const part of sheet.parts.flatMap((part) => outermost(part, staysAsItIs))) {
+      turn(part, 'back')
       // Its text is as dark as before, and the picture may not cover what lies behind that.
-      if (picture.text > 0) picture.element.style.setProperty(GROUND_PROPERTY, picture.ground.color)
+      if (part.text > 0) part.element.style.setProperty(GROUND_PROPERTY, part.ground.color)
     }
   }
+}
+
+/** What was dark on light paper stays dark, with its text or, as in many a header, with nothing but a logo. */
+function isDarkSheet({ element, ownTone, text, textOnDark }: Area): boolean {
+  return ownTone === 'dark' && (text > 0 ? textOnDark > text / 2 : element.querySelector('img') !== null)
 }
 
 function survey(element: HTMLElement, behind: Ground, canLoad: (address: string) => boolean): Area | undefined {
   const { display, backgroundColor: color, backgroundImage } = getComputedStyle(element)
   if (display === 'none' && !element.hidden) return undefined
-  const ownTone = color === NO_COLOR ? undefined : colorTone(color)
+  // An image is no sheet: the colour behind a logo belongs to the logo.
+  const ownTone = color === NO_COLOR || element.localName === 'img' ? undefined : colorTone(color)
   const ground = ownTone ? { color, tone: ownTone } : behind
   const parts: Area[] = []
   let ownText = 0

@@ -1,6 +1,8 @@
 import { fitToReader } from './fit-to-reader.ts'
 
 const MIN_HEIGHT = 60
+/** What is higher scrolls by itself, or nobody would ever reach the answers below it. */
+const MAX_HEIGHT = 50_000
 /** How often in a row the frame follows a mail that only grew because the frame did. */
 const MAX_ANSWERS = 3
 
@@ -23,19 +25,22 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
     if (height !== frame.clientHeight) frame.style.height = `${height}px`
   }
   const follow = () => {
-    const height = contentHeight(document)
+    const content = contentHeight(document)
+    const height = Math.min(content, MAX_HEIGHT)
     if (height > frame.clientHeight) answers++
     else if (height === frame.clientHeight) answers = 0
     const makesRoom = answers <= MAX_ANSWERS || height < frame.clientHeight
     // What the frame no longer makes room for can still be scrolled to.
-    showScrollBar(document, !makesRoom)
+    showScrollBar(document, !makesRoom || content > height)
     if (makesRoom) resize(height)
   }
   const measure = () => {
     if (frame.clientWidth === 0) return
     answers = 0
     showScrollBar(document, false)
-    resize(contentHeight(document))
+    const content = contentHeight(document)
+    showScrollBar(document, content > MAX_HEIGHT)
+    resize(Math.min(content, MAX_HEIGHT))
   }
   // One measurement for each animation frame, however much has changed in it.
   const onResize = () => {

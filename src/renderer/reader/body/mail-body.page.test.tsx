@@ -84,6 +84,13 @@ test('a mail that sizes itself by its window doesn’t drive the frame up for ev
   expect(getComputedStyle(mail.documentElement).overflowY).toBe('auto')
 })
 
+test('a mail without end scrolls inside, so that the answers below it can be reached', async () => {
+  const mail = await show({ html: '<div style="height:30000000px">Long</div>' })
+  await frames(3)
+  expect(height()).toBe(50_000)
+  expect(getComputedStyle(mail.documentElement).overflowY).toBe('auto')
+})
+
 test('a mail that stays wider has a scroll bar below it and none beside it', async () => {
   const mail = await show({ html: '<div style="width:900px;height:300px">Wide</div>' })
   await until(() => height() > 300)
@@ -151,6 +158,19 @@ test.each([
     'a background picture with a picture in it',
     `<div id="hero" style="background:url(${PICTURE})">Hi<img src="${PICTURE}"></div>${WORDS}`,
     ['body', 'hero']
+  ],
+  [
+    'dark sheets on white paper',
+    `<div id="hero" style="background:#000">Black Friday<img src="${PICTURE}"></div>${WORDS}
+      <div id="header" style="background:#222"><img src="${PICTURE}"></div><hr style="background:#000">`,
+    ['body', 'hero', 'header']
+  ],
+  [
+    'a logo with white behind it on dark paper',
+    onDarkPaper(
+      `<img src="${PICTURE}" style="background:#fff"><p id="sheet" style="background:#fff">${WORDS}</p>Imprint`
+    ),
+    ['sheet']
   ],
   ['one behind most of the text', `<div style="background:url(${PICTURE})">${WORDS}</div>Imprint`, ['body']]
 ])('what the dark theme turns of %s', async (_what, html, turned) => {

@@ -88,6 +88,8 @@ test.each([' \n', '<frameset>', '<script>a()</script>'])('a mail whose HTML is %
 
 test.each([
   ['elements', '<blockquote>x'.repeat(150_000)],
+  ['elements, between ends of others,', '<div>x</b><!--</div>-->'.repeat(50_000)],
+  ['styles', `<p>${Array.from({ length: 600 }, (_, size) => `<b id=${size}>`).join('')}</p>${'<p>x</p>'.repeat(100)}`],
   ['tags', `<p ${Array.from({ length: 150_000 }, (_, index) => `a${index}="<"`).join(' ')}>x`]
 ])('a mail made of %s that never end is shown as text, at once', (_what, endless) => {
   const html = `<p>Hello</p>${endless}`

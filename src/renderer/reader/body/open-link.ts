@@ -1,5 +1,6 @@
 import { openMailto } from '../../composer/open-mailto.ts'
 import { getBridge } from '../../state/bridge.ts'
+import { toastError } from '../../state/toast-error.ts'
 import { parseMailto } from './parse-mailto.ts'
 
 const SAFE_LINK = /^(?:https?|mailto):/i
@@ -8,9 +9,5 @@ const SAFE_LINK = /^(?:https?|mailto):/i
 export function openLink(address: string): void {
   if (!SAFE_LINK.test(address)) return
   if (/^mailto:/i.test(address)) void openMailto(parseMailto(address))
-  // An address that the main process refuses opens nothing, and there is nothing to say about it.
-  else
-    getBridge()
-      .system.openExternal(address)
-      .catch(() => {})
+  else void getBridge().system.openExternal(address).catch(toastError)
 }

@@ -1,6 +1,7 @@
 import { PencilLine, Send } from 'lucide-react'
 import { type MouseEvent, useRef } from 'react'
 import { MAX_REPLY_DRAFT_CHARS } from '../../../shared/ai-limits.ts'
+import { type MailAddress, sameEmail } from '../../../shared/email-address.ts'
 import { editReplyDraft } from '../../insights/replies/reply-queue.ts'
 import { hasReplyBlanks } from '../../insights/replies/reply-rules.ts'
 import type { ReplyQueueEntry } from '../../insights/replies/use-reply-queue.ts'
@@ -28,6 +29,9 @@ interface ReplyCardProps {
 export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
   const { id, from, to, cc } = reply.draft
   const recipients = [...to, ...cc]
+  // Whoever has an answer sent elsewhere chooses the name that goes with that address, too.
+  const recipientLabel = (address: MailAddress) =>
+    sameEmail(address.email, from.email) ? displayName(address) : address.email
   const hold = useReplyHold(id)
   const { text, change, flush } = useSavedText(reply.draft.text, (typed) => editReplyDraft(id, typed))
   const acting = useRef(false)
@@ -54,8 +58,8 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
     >
       <AnsweredMail reply={reply} now={now} />
       <div className="rounded-xl border border-transparent bg-fill transition-colors focus-within:border-accent">
-        <p title={recipients.map(formatAddress).join(', ')} className="truncate px-3 pt-2.5 text-muted text-sm">
-          To <bdi>{recipients.map(displayName).join(', ')}</bdi>
+        <p title={recipients.map(formatAddress).join(', ')} className="wrap-anywhere px-3 pt-2.5 text-muted text-sm">
+          To <bdi>{recipients.map(recipientLabel).join(', ')}</bdi>
         </p>
         <textarea
           aria-label={`Reply to ${displayName(from)}`}

@@ -1,6 +1,7 @@
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import '../../kit/theme.css'
 import type { ReplyDraftResult } from '../../../bridge/ai.ts'
 import type { SendResult } from '../../../bridge/mail.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
@@ -100,6 +101,19 @@ test.each(['Send', 'Discard'])('a second Enter after %s leaves the other cards a
   for (const control of [button('Discard').first(), button(name).last()]) (control.element() as HTMLElement).focus()
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('heading', { name: 'Waiting for you' })).toHaveFocus()
+})
+
+test('a card shows the address of whoever isn’t the sender', async () => {
+  const crook = `${'a'.repeat(60)}@${'long.'.repeat(30)}evil.test`
+  await queueReply(2, {
+    to: [
+      { name: 'Ann Lee', email: 'ann@example.org' },
+      { name: 'Ann Lee', email: crook }
+    ]
+  })
+  const line = page.getByText(`To Ann Lee, ${crook}`)
+  await expect.element(line).toBeVisible()
+  expect(line.element().scrollWidth).toBe(line.element().clientWidth)
 })
 
 test('a sync that hangs doesn’t hold a reply back', async () => {

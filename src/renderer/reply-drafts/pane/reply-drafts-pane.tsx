@@ -1,5 +1,6 @@
 import { MailCheck, MailSearch } from 'lucide-react'
 import { useReaderOpen } from '../../composer/use-reader-open.ts'
+import { canUseAi } from '../../insights/ai-access.ts'
 import { type ReplyDraftSettings, useReplySettings } from '../../insights/replies/reply-settings.ts'
 import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
 import { useReplyQueue } from '../../insights/replies/use-reply-queue.ts'
@@ -59,6 +60,7 @@ function WaitingReplies({ settings }: { readonly settings: ReplyDraftSettings | 
   const checking = useReplyDrafts(({ checking }) => checking)
   const problem = useReplyDrafts(({ problem }) => problem)
   const showAccount = useApp(({ accounts }) => accounts.length > 1)
+  const hasAi = useApp(({ ai }) => canUseAi(ai))
   const now = useNow()
   return (
     <section aria-label="Replies waiting" className="flex flex-col gap-3">
@@ -74,7 +76,8 @@ function WaitingReplies({ settings }: { readonly settings: ReplyDraftSettings | 
           </span>
         )}
       </div>
-      {problem !== null && <p className="text-sm text-warning">{problem}</p>}
+      {/* Without AI, the settings below say so, and lead to it. */}
+      {problem !== null && hasAi && <p className="text-sm text-warning">{problem}</p>}
       {queue?.map((reply) => (
         <ReplyCard key={reply.draft.id} reply={reply} showAccount={showAccount} now={now} />
       ))}

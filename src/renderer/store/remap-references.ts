@@ -12,55 +12,59 @@ export interface ReplacedRow {
   readonly target: MessageRow
 }
 
-export type ReplacedListener = (replaced: readonly ReplacedRow[]) => void
+/** Who points at mail from outside the database: what is open and not stored yet. */
+export interface OpenReferences {
+  readonly mailIds: () => readonly string[]
+  /** Hears of replaced rows once they are committed. */
+  readonly follow: (replaced: readonly ReplacedRow[]) => void
+}
 
-const listeners = new Set<ReplacedListener>()
+const openReferences = new Set<OpenReferences>()
 
-/** Tells of replaced rows, once they are committed, whoever keeps references to mail outside the database. */
-export function onRowsReplaced(listener: ReplacedListener): () => void {
-  listeners.add(listener)
+/** Returns how to stop. */
+export function keepReferences(references: OpenReferences): () => void {
+  openReferences.add(references)
   return () => {
-    listeners.delete(listener)
+    openReferences.delete(references)
   }
 }
 
-/** Points to-dos, chats and drafts of a row that has left to another copy of the same Gmail message. */
-export async function remapGmailReferences(database: PelliwickDB, replaced: readonly ReplacedRow[]): Promise<void> {
-  const candidates = new Map<string, ReplacedRow>()
-  for (const each of replaced) {
-    const { source, target } = each
-    const another = target.gmailMessageId !== undefined && source.accountId === target.accountId
-    if (another && source.id !== target.id && !candidates.has(source.id)) candidates.set(source.id, each)
-  }
-  if (candidates.size === 0) return
+/** The mails that a to-do, a chat or a draft points at. */
+export async function referencedMailIds({ todos, assistantChats, drafts }: PelliwickDB): Promise<ReadonlySet<string>> {
+  const ids = new Set([...openReferences].flatMap(({ mailIds }) => mailIds()))
+  for (const { mailId } of await todos.toArray()) if (mailId !== undefined) ids.add(mailId)
+  for (const { sourceMailId } of await drafts.toArray()) if (sourceMailId !== undefined) ids.add(sourceMailId)
+  await assistantChats.each((chat) => {
+    for (const id of mailIdsOf(chat)) ids.add(id)
+  })
+  return ids
+}
 
-  const { messages, todos, assistantChats, drafts } = database
-  await database.transaction('rw', messages, todos, assistantChats, drafts, async () => {
-    // References to a row that is still there point at a live one.
-    for (const id of await messages
-      .where('id')
-      .anyOf([...candidates.keys()])
-      .primaryKeys())
-      candidates.delete(id)
-    const targetOf = (mailId: string | undefined) => (mailId === undefined ? undefined : candidates.get(mailId)?.target)
+/** Points to-dos, chats and drafts of rows that have left for good to other copies. Runs in the caller's transaction. */
+export async function remapReferences(
+  { todos, assistantChats, drafts }: PelliwickDB,
+  replaced: readonly ReplacedRow[]
+): Promise<void> {
+  const moved = replaced.filter(({ source, target }) => source.id !== target.id)
+  if (moved.length === 0) return
+  const targets = new Map(moved.map(({ source, target }) => [source.id, target]))
+  const targetOf = (mailId: string | undefined) => (mailId === undefined ? undefined : targets.get(mailId))
 
-    const linked = await todos
-      .where('mailId')
-      .anyOf([...candidates.keys()])
-      .toArray()
-    await todos.bulkPut(linked.map((todo) => remapTodo(todo, targetOf(todo.mailId))))
+  const linked = await todos
+    .where('mailId')
+    .anyOf([...targets.keys()])
+    .toArray()
+  await todos.bulkPut(linked.map((todo) => remapTodo(todo, targetOf(todo.mailId))))
 
-    const chats = await assistantChats.filter((chat) => mailIdsOf(chat).some((id) => candidates.has(id))).toArray()
-    await assistantChats.bulkPut(chats.map((chat) => remapChat(chat, targetOf)))
+  const chats = await assistantChats.filter((chat) => mailIdsOf(chat).some((id) => targets.has(id))).toArray()
+  await assistantChats.bulkPut(chats.map((chat) => remapChat(chat, targetOf)))
 
-    const moved = [...candidates.values()]
-    const all = await drafts.toArray()
-    const remapped = all.map((draft) => remapDraft(draft, moved))
-    await drafts.bulkPut(remapped.filter((draft, index) => draft !== all[index]))
+  const all = await drafts.toArray()
+  const remapped = all.map((draft) => remapDraft(draft, moved))
+  await drafts.bulkPut(remapped.filter((draft, index) => draft !== all[index]))
 
-    Dexie.currentTransaction.idbtrans.addEventListener('complete', () => {
-      for (const listener of [...listeners]) listener(moved)
-    })
+  Dexie.currentTransaction.idbtrans.addEventListener('complete', () => {
+    for (const { follow } of [...openReferences]) follow(moved)
   })
 }
 
@@ -112,8 +116,9 @@ export function remapDraft<Draft extends DraftReferences>(
   }
 }
 
-function locatorOf({ accountId, folder, gmailMessageId }: MessageRow): MessageReference {
-  return { accountId, folder, uid: 0, uidValidity: 0, ...(gmailMessageId !== undefined && { gmailMessageId }) }
+function locatorOf(row: MessageRow): NonNullable<SavedDraft['forwardOf']> {
+  const { accountId, folder, uid, uidValidity, messageId, gmailMessageId } = row
+  return { accountId, folder, uid, uidValidity, messageId, ...(gmailMessageId !== undefined && { gmailMessageId }) }
 }
 
 function forwardsSource(locator: MessageReference | undefined, row: MessageRow): boolean {
