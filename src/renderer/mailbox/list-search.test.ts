@@ -9,6 +9,7 @@ test.each([
   ['RE\u0301SUME\u0301', { subject: 'My résumé' }, false, true],
   ['perche', { subject: 'E perché no?' }, false, true],
   ["PERCHÈ L'ORDINE", { subject: 'Perché l’ordine' }, false, true],
+  ['straße', { subject: 'strase' }, false, false],
   ['й', { subject: 'и' }, false, false],
   ['bo ek', toBo, true, true],
   ['bo ek', toBo, false, false],

@@ -1,5 +1,6 @@
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { RowTest } from './conversations.ts'
+import { plainLetters } from './lookup/plain-letters.ts'
 
 /**
  * The list's own search: the text as it stands, in subject, sender or preview. An expression finds it in any case
@@ -15,24 +16,18 @@ export function searchTest(search: string, outgoing: boolean): RowTest {
     needle.test(subject) || names(from) || needle.test(snippet) || (outgoing && (to.some(names) || cc.some(names)))
 }
 
-const APOSTROPHES = "'’"
-const ACCENTS = '[\u0300-\u036f]*'
-/** Every Latin letter with an accent, by the one without. */
-const ACCENTED = Map.groupBy(
-  Array.from({ length: 0x1f00 - 0xc0 }, (_, index) => String.fromCharCode(0xc0 + index)).filter(
-    (letter) => letter !== letter.normalize('NFD')
+/** The accented Latin letters, and the printed apostrophe, by what may be typed for them. */
+const VARIANTS = Map.groupBy(
+  ['’', ...Array.from({ length: 0x1f00 - 0xc0 }, (_, index) => String.fromCharCode(0xc0 + index))].filter((letter) =>
+    /['a-z]/.test(plainLetters(letter))
   ),
-  baseOf
+  plainLetters
 )
 
 /** An accent is part of its letter on most systems, and a character of its own on a Mac. */
 function spellings(letter: string): string {
-  const base = baseOf(letter)
-  if (/[a-z]/.test(base)) return `[${base}${ACCENTED.get(base)?.join('') ?? ''}]${ACCENTS}`
-  if (APOSTROPHES.includes(letter)) return `[${APOSTROPHES}]`
+  const plain = plainLetters(letter)
+  const variants = plain.length === 1 ? VARIANTS.get(plain) : undefined
+  if (variants) return `[${plain}${variants.join('')}][\u0300-\u036f]*`
   return `(?:${RegExp.escape(letter)}|${RegExp.escape(letter.normalize('NFD'))})`
-}
-
-function baseOf(letter: string): string {
-  return letter.normalize('NFD').charAt(0).toLowerCase()
 }
