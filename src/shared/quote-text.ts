@@ -17,8 +17,8 @@ const FORWARDED = inAnyLanguage('forwarded')
 const QUOTED = `(?:${inAnyLanguage('original')}|${FORWARDED})`
 
 const ATTRIBUTION = new RegExp(`${WROTE}\\s*[:：]$`, 'i')
-/** What is left for the second line when the first one is broken before the verb. */
-const LEFT_OVER = new RegExp(`^${WROTE}\\s*[:：]$`, 'i')
+/** What is left for the second line when the first one is broken before the verb, or before or within the address. */
+const LEFT_OVER = new RegExp(`^(?:[^\\d<@]{0,60}[^\\s@]{1,64}@[^\\s@]{1,200} )?${WROTE}\\s*[:：]$`, 'i')
 /** Some languages do without a verb: "3 June 2026, Ann <ann@mail.test>:" */
 const DATED_ADDRESS = /\p{Nd}.*<[^<>\s]+@[^<>\s]+>\s?[:：]\p{Default_Ignorable_Code_Point}*$/u
 const DATE = /\p{Nd}{4}|\p{Nd}[.:/-]\p{Nd}/u
