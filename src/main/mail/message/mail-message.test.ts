@@ -275,6 +275,7 @@ test.each([
     'Subject: Novit\xe0\nFrom: Niccol\xf2 <n@x.test>\n\nPerch\xe9',
     { subject: 'Novità', from: { name: 'Niccolò' }, text: 'Perché' }
   ],
+  ['Content-Type: text/plain; charset=us-ascii\n\nPerch\xe9', { text: 'Perché' }],
   ['Subject: Novit\xc3\xa0\n\nPerch\xc3\xa9 \xc3', { subject: 'Novità', text: 'Perché �' }],
   ['From: MAILER-DAEMON (Mail Delivery System)\n\nx', { from: { name: 'MAILER-DAEMON', email: '' } }]
 ])('%j is read as its sender meant it', async (source, expected) => {

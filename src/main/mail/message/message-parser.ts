@@ -64,7 +64,8 @@ export class MessageParser extends ParserWithSteps {
       const containers = containersOf(part)
       if (part.filename && !this.beginsText(containers)) part.disposition = 'attachment'
       else for (const container of containers) this.withText.add(container)
-      part.charset ||= UNNAMED_CHARSET
+      // Older programs also call ASCII what isn't.
+      if (!part.charset || /^(?:us-?)?ascii$/i.test(part.charset)) part.charset = UNNAMED_CHARSET
     }
     return super.createNode(part)
   }
