@@ -25,10 +25,10 @@ const INLINE_GREETING = new RegExp(
 const REST_OF_GREETING = new RegExp(`^[^${GREETING_END}]*[${GREETING_END}]$`)
 /** In any language, when more follows. */
 const OPENS_LETTER = /[,:，：\u060c]$/
-const DEVICE = '(?:iPhone|iPad|iOS|Android|Samsung|Galaxy|Huawei|Xiaomi|smartphone|Windows)'
 /** Not after the day in "3. Juni", and neither within "fattura n. 12" nor "Rossi S.r.l. di Bologna". */
 const SENTENCE_END = /(?<=[.!?]["'”’)]?)(?<!(?<![\d,.:])\d\d?\.)(?!(?<=\b\p{L}{1,3}\.)\s+[\p{Ll}\d])\s+|(?<=[。！？])/u
-/** What phones put below a letter. */
+const DEVICE = '(?:iPhone|iPad|iOS|Android|Samsung|Galaxy|Huawei|Xiaomi|smartphone|Windows)'
+/** "Sent from my iPhone", "Von meinem iPhone gesendet", "Get Outlook for iOS" */
 const PHONE_SIGNATURE = new RegExp(
   `^(?:${inAnyLanguage('sent')} .{0,30}${DEVICE}.{0,20}|.{0,30}${DEVICE}.{0,10} ${inAnyLanguage('sent')}|\\S+ Outlook \\S+ ${DEVICE})$`,
   'i'
