@@ -270,6 +270,11 @@ test.each([
   ['Content-Type: text/html\n\n<meta charset="windows-1252">5 \x80 f\xfcr', { snippet: '5 € für' }],
   ['Content-Type: text/html\n\n<meta content="text/html; charset=koi8-r">\xe4\xc1', { snippet: 'Да' }],
   ['Content-Type: text/html\n\n<meta charset=iso-8859-1>f\xc3\xbcr', { snippet: 'für' }],
+  [
+    'Subject: Excursi\xf3n\nContent-Type: text/plain; charset=us-ascii\n\n12 \x80',
+    { subject: 'Excursión', text: '12 €' }
+  ],
+  ['Subject: x\n\nma\xc3\xb1ana \xff', { text: 'mañana �' }],
   ['From: MAILER-DAEMON (Mail Delivery System)\n\nx', { from: { name: 'MAILER-DAEMON', email: '' } }]
 ])('%j is read as its sender meant it', async (source, expected) => {
   expect(await convert(source)).toMatchObject(expected)

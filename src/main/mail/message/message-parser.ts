@@ -1,7 +1,7 @@
 import { Transform } from 'node:stream'
 import { MailParser } from 'mailparser'
 import { cutText } from '../../../shared/text.ts'
-import { decodeHtml } from './html-charset.ts'
+import { decodeUnnamed } from './unnamed-charset.ts'
 
 /** A part as the parser's splitter has read its headers. */
 interface MimePart {
@@ -26,8 +26,11 @@ const ParserWithSteps = MailParser as unknown as new (
   ...options: ConstructorParameters<typeof MailParser>
 ) => MailParser & ParserSteps
 
-/** Stands for the charset of HTML whose header names none. */
-const CHARSET_IN_HTML = 'x-in-html'
+/** Stands for the charset of a text whose header names none. */
+const UNNAMED_CHARSET = 'x-unnamed'
+
+/** Says as little as no name where there is more than ASCII. */
+const ASCII = /^(?:us-?)?ascii$/i
 
 /** The library's parser, taught what mail programs really send. */
 export class MessageParser extends ParserWithSteps {
@@ -57,14 +60,16 @@ export class MessageParser extends ParserWithSteps {
       const containers = containersOf(part)
       if (part.filename && !this.beginsText(containers)) part.disposition = 'attachment'
       else for (const container of containers) this.withText.add(container)
-      if (part.contentType === 'text/html') part.charset ||= CHARSET_IN_HTML
+      if (!part.charset || ASCII.test(part.charset)) part.charset = UNNAMED_CHARSET
     }
     return super.createNode(part)
   }
 
   override getDecoder(): Decoders {
     const decoders = super.getDecoder()
-    return { decodeStream: (charset) => (charset === CHARSET_IN_HTML ? htmlDecoder() : decoders.decodeStream(charset)) }
+    return {
+      decodeStream: (charset) => (charset === UNNAMED_CHARSET ? unnamedDecoder() : decoders.decodeStream(charset))
+    }
   }
 
   /** The mail's first text and its alternatives are no files even with a name: some programs name them, too. */
@@ -85,13 +90,13 @@ function containersOf(part: MimePart): MimePart[] {
   return containers
 }
 
-function htmlDecoder(): Transform {
+function unnamedDecoder(): Transform {
   const chunks: Buffer[] = []
   return new Transform({
     transform(chunk: Buffer, _encoding, done) {
       chunks.push(chunk)
       done()
     },
-    flush: (done) => done(null, decodeHtml(Buffer.concat(chunks)))
+    flush: (done) => done(null, decodeUnnamed(Buffer.concat(chunks)))
   })
 }

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer'
 import { buffer } from 'node:stream/consumers'
 import type { AttachmentCommon, AttachmentStream, HeaderLines, MessageText } from 'mailparser'
 import type { MailAddress } from '../../../shared/email-address.ts'
@@ -5,11 +6,15 @@ import { splitMessageIds } from '../../../shared/mail-ids.ts'
 import { MAX_BODY_CHARS, MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
 import { cutText } from '../../../shared/text.ts'
 import { mailAddresses, senders } from './addresses.ts'
+import { asBuffer } from './as-buffer.ts'
 import { headerText } from './header-text.ts'
 import { MessageParser } from './message-parser.ts'
+import { decodeUnnamed } from './unnamed-charset.ts'
 
 /** A subject may fill a megabyte, and then the window. With "Re:" before it, this much can still be sent. */
 const MAX_SUBJECT_CHARS = 900
+
+const MAX_HEADER_BYTES = 65_536
 
 /** What a message holds. Whatever it lacks is empty. */
 export interface ParsedMessage {
@@ -44,8 +49,18 @@ export function parseSource(source: Uint8Array): Promise<ParsedMessage> {
     // Listened to for good: a parser that failed may fail again, and leave an attachment open for ever.
     parser.on('error', reject)
     collect(parser).then(resolve, reject)
-    parser.end(source)
+    parser.end(withReadableHeaders(asBuffer(source)))
   })
+}
+
+/** Old programs send their letters in the headers as they are, and the parser knows only UTF-8 there. */
+function withReadableHeaders(source: Buffer): Buffer {
+  const end = source
+    .subarray(0, MAX_HEADER_BYTES)
+    .toString('latin1')
+    .search(/\n\r?\n/)
+  const headers = source.subarray(0, Math.max(end, 0))
+  return isUtf8(headers) ? source : Buffer.concat([Buffer.from(decodeUnnamed(headers)), source.subarray(end)])
 }
 
 async function collect(parser: MessageParser): Promise<ParsedMessage> {
