@@ -1,3 +1,4 @@
+import { fold } from '../../kit/fold.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 
 export interface MailSearch {
@@ -64,18 +65,18 @@ function passesFilters(row: MessageRow, { after, before, unread, starred, hasAtt
   if (unread && row.flags.seen) return false
   if (starred && !row.flags.flagged) return false
   if (hasAttachment && row.attachments.every(({ inline }) => inline)) return false
-  return from === undefined || personText(row.from).toLowerCase().includes(from)
+  return from === undefined || fold(personText(row.from)).includes(fold(from))
 }
 
 function countTerms(row: MessageRow, terms: readonly string[]): number {
   if (terms.length === 0) return 0
   const text = searchedText(row)
-  return terms.filter((term) => termVariants(term).some((variant) => text.includes(variant))).length
+  return terms.filter((term) => termVariants(fold(term)).some((variant) => text.includes(variant))).length
 }
 
 function searchedText({ subject, snippet, from, to, cc, attachments }: MessageRow): string {
   const files = attachments.filter(({ inline }) => !inline).map(({ filename }) => filename)
-  return [subject, snippet, ...[from, ...to, ...cc].map(personText), ...files].join('\n').toLowerCase()
+  return fold([subject, snippet, ...[from, ...to, ...cc].map(personText), ...files].join('\n'))
 }
 
 function personText({ name = '', email }: MessageRow['from']): string {

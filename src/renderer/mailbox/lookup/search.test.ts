@@ -19,6 +19,7 @@ const rows = [
 
 test('words are found in singular and plural, in file names too', () => {
   expect(find({ query: 'companies' }, rows).uids).toEqual([1])
+  expect(find({ query: 'pícnic' }, rows).uids).toEqual([1])
   expect(find({ query: 'Invoices invoices  PDF' }, rows)).toEqual({ uids: [2], total: 1, partial: false })
 })
 
