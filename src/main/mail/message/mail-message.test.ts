@@ -274,6 +274,7 @@ test.each([
     'Subject: Excursi\xf3n\nContent-Type: text/plain; charset=us-ascii\n\n12 \x80',
     { subject: 'Excursión', text: '12 €' }
   ],
+  ['Subject: \xe4\xc1\nContent-Type: text/plain; charset=koi8-r\n\n\xe4\xc1', { subject: 'Да', text: 'Да' }],
   ['Subject: x\n\nma\xc3\xb1ana \xff', { text: 'mañana �' }],
   ['From: MAILER-DAEMON (Mail Delivery System)\n\nx', { from: { name: 'MAILER-DAEMON', email: '' } }]
 ])('%j is read as its sender meant it', async (source, expected) => {

@@ -15,6 +15,7 @@ import { decodeUnnamed } from './unnamed-charset.ts'
 const MAX_SUBJECT_CHARS = 900
 
 const MAX_HEADER_BYTES = 65_536
+const BODY_CHARSET = /^content-type:[\s\S]{0,200}?charset ?= ?["']?([\w:.-]{1,40})/im
 
 /** What a message holds. Whatever it lacks is empty. */
 export interface ParsedMessage {
@@ -53,14 +54,17 @@ export function parseSource(source: Uint8Array): Promise<ParsedMessage> {
   })
 }
 
-/** Old programs send their letters in the headers as they are, and the parser knows only UTF-8 there. */
+/**
+ * Old programs send their letters in the headers as they are, in the charset of the body. The parser knows only
+ * UTF-8 there.
+ */
 function withReadableHeaders(source: Buffer): Buffer {
-  const end = source
-    .subarray(0, MAX_HEADER_BYTES)
-    .toString('latin1')
-    .search(/\n\r?\n/)
+  const beginning = source.toString('latin1', 0, MAX_HEADER_BYTES)
+  const end = beginning.search(/\n\r?\n/)
   const headers = source.subarray(0, Math.max(end, 0))
-  return isUtf8(headers) ? source : Buffer.concat([Buffer.from(decodeUnnamed(headers)), source.subarray(end)])
+  if (isUtf8(headers)) return source
+  const [, charset] = BODY_CHARSET.exec(beginning.slice(0, end)) ?? []
+  return Buffer.concat([Buffer.from(decodeUnnamed(headers, charset)), source.subarray(end)])
 }
 
 async function collect(parser: MessageParser): Promise<ParsedMessage> {

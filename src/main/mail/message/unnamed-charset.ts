@@ -7,10 +7,9 @@ const META_CHARSET = /<meta\b[^>]{0,200}?charset ?= ?["']?([\w:.-]{1,40})/i
 const UTF8_LETTER = /[\xc3-\xf4][\x80-\xbf]/
 
 /** Reads a text whose charset no header names: by the `<meta>` of HTML, or else as its bytes look. */
-export function decodeUnnamed(bytes: Buffer): string {
+export function decodeUnnamed(bytes: Buffer, charset = charsetInMarkup(bytes)): string {
   // No other charset looks like UTF-8 by chance, while templates often keep a `<meta>` that is no longer true.
   if (!isAscii(bytes) && isUtf8(bytes)) return bytes.toString()
-  const [, charset] = META_CHARSET.exec(bytes.toString('latin1', 0, HEAD_BYTES)) ?? []
   if (!charset) return decodeByLooks(bytes)
   try {
     const decoder = new TextDecoder(charset)
@@ -19,6 +18,10 @@ export function decodeUnnamed(bytes: Buffer): string {
   } catch {
     return bytes.toString()
   }
+}
+
+function charsetInMarkup(bytes: Buffer): string | undefined {
+  return META_CHARSET.exec(bytes.toString('latin1', 0, HEAD_BYTES))?.[1]
 }
 
 /** Old programs in the West mean Windows-1252; a single broken byte doesn't make UTF-8 that. */

@@ -238,7 +238,7 @@ test('pending are the invitations in the inbox that are neither answered, cancel
     uid,
     folder,
     calendar: {
-      ...{ uid: String(uid), method: 'REQUEST', sequence: 0, title: '', start: NOW, end: NOW + 9 },
+      ...{ uid: String(uid), method: 'REQUEST', sequence: 0, title: '', start: NOW, end: NOW + 9, allDay: false },
       ...{ status: 'needs-action' as const, ...fields }
     }
   })
