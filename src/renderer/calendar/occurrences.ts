@@ -3,7 +3,7 @@ import { DAY_MS } from '../../shared/calendar/day-numbers.ts'
 import { eventStarts, lastStart } from '../../shared/calendar/event-starts.ts'
 import type { Calendar } from '../../shared/calendar/subscriptions.ts'
 import { epochToWall, wallToEpoch } from '../../shared/calendar/time-zones.ts'
-import { fold } from '../kit/fold.ts'
+import { plainLetters } from '../mailbox/lookup/plain-letters.ts'
 
 const MAX_SHOWN_OCCURRENCES = 5000
 
@@ -59,9 +59,9 @@ export function overlaps({ start, end }: CalendarOccurrence, from: number, to: n
   return start < to && (end > from || (end === start && start >= from))
 }
 
-/** `query` is folded. */
+/** `query` is in plain letters. */
 export function eventMatches({ title, location }: CalendarEvent, query: string): boolean {
-  return fold(`${title}\n${location ?? ''}`).includes(query)
+  return plainLetters(`${title}\n${location ?? ''}`).includes(query)
 }
 
 function occurrenceAt(calendar: Calendar, event: CalendarEvent, wall: number): CalendarOccurrence {

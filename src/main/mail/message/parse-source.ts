@@ -1,4 +1,3 @@
-import { isUtf8 } from 'node:buffer'
 import { buffer } from 'node:stream/consumers'
 import type { AttachmentCommon, AttachmentStream, HeaderLines, MessageText } from 'mailparser'
 import type { MailAddress } from '../../../shared/email-address.ts'
@@ -6,16 +5,11 @@ import { splitMessageIds } from '../../../shared/mail-ids.ts'
 import { MAX_BODY_CHARS, MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
 import { cutText } from '../../../shared/text.ts'
 import { mailAddresses, senders } from './addresses.ts'
-import { asBuffer } from './as-buffer.ts'
 import { headerText } from './header-text.ts'
 import { MessageParser } from './message-parser.ts'
-import { decodeUnnamed } from './unnamed-charset.ts'
 
 /** A subject may fill a megabyte, and then the window. With "Re:" before it, this much can still be sent. */
 const MAX_SUBJECT_CHARS = 900
-
-const MAX_HEADER_BYTES = 65_536
-const BODY_CHARSET = /^content-type:[\s\S]{0,200}?charset ?= ?["']?([\w:.-]{1,40})/im
 
 /** What a message holds. Whatever it lacks is empty. */
 export interface ParsedMessage {
@@ -50,21 +44,8 @@ export function parseSource(source: Uint8Array): Promise<ParsedMessage> {
     // Listened to for good: a parser that failed may fail again, and leave an attachment open for ever.
     parser.on('error', reject)
     collect(parser).then(resolve, reject)
-    parser.end(withReadableHeaders(asBuffer(source)))
+    parser.end(source)
   })
-}
-
-/**
- * Old programs send their letters in the headers as they are, in the charset of the body. The parser knows only
- * UTF-8 there.
- */
-function withReadableHeaders(source: Buffer): Buffer {
-  const beginning = source.toString('latin1', 0, MAX_HEADER_BYTES)
-  const end = beginning.search(/\n\r?\n/)
-  const headers = source.subarray(0, Math.max(end, 0))
-  if (isUtf8(headers)) return source
-  const [, charset] = BODY_CHARSET.exec(beginning.slice(0, end)) ?? []
-  return Buffer.concat([Buffer.from(decodeUnnamed(headers, charset)), source.subarray(end)])
 }
 
 async function collect(parser: MessageParser): Promise<ParsedMessage> {

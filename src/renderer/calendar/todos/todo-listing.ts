@@ -1,4 +1,4 @@
-import { fold } from '../../kit/fold.ts'
+import { plainLetters } from '../../mailbox/lookup/plain-letters.ts'
 import type { Todo } from '../../store/todo.ts'
 import { groupOpenTodos, matchesTodoFilter, type TodoFilter, type TodoSection } from './todo-rules.ts'
 
@@ -13,7 +13,7 @@ export interface TodoChoice {
   readonly filter: TodoFilter
 }
 
-/** The sections of the table. `query`, folded, is looked for in titles and in the senders of their mails. */
+/** The sections of the table. `query`, in plain letters, is looked for in titles and in the senders of their mails. */
 export function listTodos(
   todos: readonly Todo[],
   { list, filter }: TodoChoice,
@@ -21,7 +21,8 @@ export function listTodos(
   sources: ReadonlyMap<string, string>,
   now: number
 ): TodoSection[] {
-  const isFound = ({ title, mailId = '' }: Todo) => fold(`${title} ${sources.get(mailId) ?? ''}`).includes(query)
+  const isFound = ({ title, mailId = '' }: Todo) =>
+    plainLetters(`${title} ${sources.get(mailId) ?? ''}`).includes(query)
   const shown = todos.filter((todo) => matchesTodoFilter(todo, filter, now) && isFound(todo))
   if (list === 'active') return groupOpenTodos(shown, now)
   const done = shown.filter(({ done }) => done).sort((a, b) => b.updatedAt - a.updatedAt)

@@ -54,8 +54,8 @@ test('a name seen later is kept', () => {
 const people = [
   { name: 'Ann Lee', email: 'al@example.org' },
   { email: 'ann.lee@example.org' },
-  { name: 'Leonard', email: 'leo@example.org' },
-  { name: 'Noël Colleen', email: 'colleen@example.org' }
+  { name: 'Léonard', email: 'nardo@example.org' },
+  { name: 'Colleen', email: 'colleen@example.org' }
 ].map((address) => ({ address, score: 1 }))
 
 test.each([
@@ -65,7 +65,6 @@ test.each([
   ['ann lee', [0]],
   ['example', [0, 1, 2, 3]],
   ['een', []],
-  ['noel', [3]],
   [' ', []]
 ])('"%s" may mean %j', (query, expected) => {
   expect(suggestContacts(people, query, new Set())).toEqual(expected.map((index) => people[index]))

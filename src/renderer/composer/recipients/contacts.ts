@@ -1,6 +1,6 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey } from '../../../shared/email-address.ts'
-import { fold } from '../../kit/fold.ts'
+import { plainLetters } from '../../mailbox/lookup/plain-letters.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 
 /** Writing to someone tells more than hearing from them. */
@@ -72,7 +72,7 @@ export function suggestContacts(
   taken: ReadonlySet<string>,
   limit = MAX_SUGGESTIONS
 ): readonly Contact[] {
-  const wanted = fold(query)
+  const wanted = plainLetters(query.trim())
   if (wanted === '') return []
   const found: Contact[] = []
   for (const contact of contacts) {
@@ -87,9 +87,9 @@ export function suggestContacts(
 
 /** Whether a word of the text, or the text itself, starts so. Runs for thousands of people at every key. */
 function hasWordLike(text: string, start: string): boolean {
-  const folded = fold(text)
-  let position = folded.indexOf(start)
+  const plain = plainLetters(text)
+  let position = plain.indexOf(start)
   if (position <= 0 || SEPARATOR.test(start)) return position === 0
-  while (position > 0 && !SEPARATOR.test(folded.charAt(position - 1))) position = folded.indexOf(start, position + 1)
+  while (position > 0 && !SEPARATOR.test(plain.charAt(position - 1))) position = plain.indexOf(start, position + 1)
   return position > 0
 }

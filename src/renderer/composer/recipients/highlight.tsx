@@ -1,5 +1,3 @@
-import { foldedPattern } from '../../kit/fold.ts'
-
 interface HighlightProps {
   readonly text: string
   readonly query: string
@@ -7,13 +5,13 @@ interface HighlightProps {
 
 /** The text with the first place where the query stands in bold. */
 export function Highlight({ text, query }: HighlightProps) {
-  const found = query === '' ? null : foldedPattern(query).exec(text)
-  if (!found) return text
-  const end = found.index + found[0].length
+  const start = query === '' ? -1 : text.toLowerCase().indexOf(query.toLowerCase())
+  if (start === -1) return text
+  const end = start + query.length
   return (
     <>
-      {text.slice(0, found.index)}
-      <b className="font-semibold">{found[0]}</b>
+      {text.slice(0, start)}
+      <b className="font-semibold">{text.slice(start, end)}</b>
       {text.slice(end)}
     </>
   )
