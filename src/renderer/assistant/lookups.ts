@@ -1,15 +1,16 @@
 import { format } from 'date-fns'
 import { MAX_ASSISTANT_TOOL_RESULT_CHARS } from '../../shared/ai-limits.ts'
+import { ASSISTANT_TOOLS } from '../../shared/assistant-tools.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { SmartLabel } from '../../shared/insight.ts'
 import { squashWhitespace } from '../../shared/text.ts'
 import type { ToolCall } from '../../shared/tool-call.ts'
 import { formatAddress } from '../kit/people.ts'
+import { visibleAttachments } from '../kit/visible-attachments.ts'
 import { findMail } from '../mailbox/lookup/find-mail.ts'
 import { findTodos } from '../mailbox/lookup/find-todos.ts'
 import { withoutCode, withoutStoredCode } from '../mailbox/lookup/hide-code.ts'
 import {
-  attachedFiles,
   folderName,
   NO_MATCH_NOTE,
   PARTIAL_MATCH_NOTE,
@@ -37,7 +38,7 @@ const MAX_TODOS = 30
 export interface ToolOutcome {
   /** With the references that the lookup gave out. */
   readonly chat: AssistantChat
-  readonly turn: Pick<TurnOf<'tool'>, 'name' | 'result' | 'label' | 'refs'>
+  readonly turn: Pick<TurnOf<'tool'>, 'name' | 'result' | 'label' | 'refs' | 'total'>
 }
 
 interface Finding {
@@ -45,6 +46,7 @@ interface Finding {
   readonly label: string
   readonly chat?: AssistantChat
   readonly refs?: readonly string[]
+  readonly total?: number
 }
 
 /** Looks up what the model asks for. Never fails: it is told what went wrong, and may try something else. */
@@ -54,9 +56,12 @@ export async function runAssistantTool(chat: AssistantChat, call: ToolCall): Pro
     const result = 'The lookup failed because the local mailbox could not be read. Answer without it.'
     return { result, label: 'Lookup failed' }
   })
-  const { label, refs = [] } = finding
+  const { label, refs = [], total } = finding
   const result = capText(finding.result, MAX_ASSISTANT_TOOL_RESULT_CHARS)
-  return { chat: finding.chat ?? chat, turn: { name: call.name || 'unknown', result, label, refs } }
+  return {
+    chat: finding.chat ?? chat,
+    turn: { name: call.name || 'unknown', result, label, refs, ...(total !== undefined && { total }) }
+  }
 }
 
 async function dispatch(chat: AssistantChat, { name, arguments: args }: ToolCall): Promise<Finding> {
@@ -69,7 +74,8 @@ async function dispatch(chat: AssistantChat, { name, arguments: args }: ToolCall
       return todosTool(chat, args.include_done === true || args.include_done === 'true')
     default:
       return {
-        result: `Unknown tool ${JSON.stringify(name)}. The tools are search_mail, read_mail and list_todos, called as <tool_call>{"name": "search_mail", "arguments": {"query": "invoice"}}</tool_call>.`,
+        // Without an example of a call: the model would repeat it in its answer, and the user see it.
+        result: `Unknown tool ${JSON.stringify(name)}. The tools are ${ASSISTANT_TOOLS.join(', ')}.`,
         label: 'Tried an unknown lookup'
       }
   }
@@ -82,7 +88,8 @@ async function searchTool(chat: AssistantChat, args: ToolCall['arguments']): Pro
   if ('error' in parsed) return { result: parsed.error, label: 'Could not search mail' }
   const found = await findMail(parsed.search)
   const given = withRefs(chat, found.matches.map(toRef))
-  return { ...given, result: await searchResultText(found, given.refs), label: searchLabel(parsed.search) }
+  const result = await searchResultText(found, given.refs)
+  return { ...given, result, label: searchLabel(parsed.search), total: found.total }
 }
 
 async function searchResultText(
@@ -107,7 +114,7 @@ function resultLine(row: MessageRow, labels: readonly SmartLabel[]): string {
     `Subject: ${subjectOf(row)}`,
     !row.flags.seen && 'unread',
     row.flags.flagged && 'starred',
-    attachedFiles(row).length > 0 && 'has attachments',
+    visibleAttachments(row).length > 0 && 'has attachments',
     folderName(row.folder)
   ])
   const preview = previewOf(row, MAX_PREVIEW_CHARS)
@@ -136,7 +143,7 @@ async function readTool(chat: AssistantChat, ref: unknown): Promise<Finding> {
       label: `Could not open ${quoted(subjectOf(known))}`
     }
   }
-  const files = attachedFiles(mail).map(({ filename }) => filename)
+  const files = visibleAttachments(mail).map(({ filename }) => filename)
   const summary = (insight?.summary ?? []).map((line) => `- ${line}`)
   const result = joined('\n', [
     `[${ref}]`,

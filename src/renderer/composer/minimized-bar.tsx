@@ -1,7 +1,8 @@
 import { ChevronUp } from 'lucide-react'
 import { motion } from 'motion/react'
+import { shownSubject } from '../../shared/shown-subject.ts'
 import { IconButton } from '../kit/icon-button.tsx'
-import { FOCUS_RING } from '../kit/styles.ts'
+import { BELOW_NOTICES, FOCUS_RING } from '../kit/styles.ts'
 import type { ComposeDraft } from './compose-draft.ts'
 import { MODE_ICON } from './modes.ts'
 
@@ -13,14 +14,14 @@ interface MinimizedBarProps {
 /** What is left of the card while it is folded away. */
 export function MinimizedBar({ draft, onRestore }: MinimizedBarProps) {
   const Icon = MODE_ICON[draft.mode]
-  const summary = [draft.subject.trim() || '(no subject)', draft.to.trim()].filter((part) => part !== '').join(' · ')
+  const summary = [shownSubject(draft.subject), draft.to.trim()].filter((part) => part !== '').join(' · ')
   return (
     <motion.div
       initial={{ opacity: 0, y: 12 }}
       animate={{ opacity: 1, y: 0 }}
       exit={{ opacity: 0, y: 12 }}
       transition={{ duration: 0.16 }}
-      className="no-drag mx-3 mb-4 flex shrink-0 items-center gap-1 rounded-full border-[0.5px] border-line bg-surface p-1.5 shadow-float"
+      className={`no-drag mx-3 mb-4 flex shrink-0 items-center gap-1 rounded-full border-[0.5px] border-line bg-surface p-1.5 shadow-float ${BELOW_NOTICES}`}
     >
       <button
         type="button"

@@ -1,10 +1,11 @@
 import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
+import type { MailAction } from '../../mail-actions/mail-action.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { checkedMessages } from '../../sync/conversation-actions.ts'
-import { isTyping } from './on-screen.ts'
+import { isAskingAssistant, isTyping } from './on-screen.ts'
 
 const next = () => useUi.getState().selectAdjacent(1)
 const previous = () => useUi.getState().selectAdjacent(-1)
@@ -15,30 +16,40 @@ const WINDOW_KEYS: Readonly<Record<string, () => unknown>> = {
   ArrowDown: next,
   k: previous,
   ArrowUp: previous,
-  c: () => isWriting() || openComposer('new'),
+  c: writeMessage,
   '/': focusSearch,
   '?': () => useUi.getState().openSettings('shortcuts')
 }
 
-/** Whether the key has a meaning now. Keys that change mail leave a draft in progress alone. */
+/** Whether the key has a meaning now. */
 export function takesMailKey(key: string): boolean {
   const action = actionOfKey(key)
-  if (!action) return key in WINDOW_KEYS
-  return !action.onChecked || !(hasDraft() || isTyping())
+  return action ? mayAct(action) : key in WINDOW_KEYS
 }
 
-/** On the checked rows where the key can do that and there are any, else on the open mail. */
 export async function runMailKey(key: string): Promise<void> {
   const action = actionOfKey(key)
+  await (action ? act(action) : WINDOW_KEYS[key]?.())
+}
+
+/** What changes mail leaves a draft or a question in progress alone. */
+export function mayAct(action: MailAction): boolean {
+  return !action.onChecked || !(hasDraft() || isTyping() || isAskingAssistant())
+}
+
+/** On the checked rows where the action can do that and there are any, else on the open mail. */
+export async function act(action: MailAction): Promise<void> {
   const { checked, selectedMailId } = useUi.getState()
-  if (!action) {
-    await WINDOW_KEYS[key]?.()
-  } else if (action.onChecked && checked.ids.size > 0) {
+  if (action.onChecked && checked.ids.size > 0) {
     await action.onChecked(await checkedMessages())
   } else if (selectedMailId !== null && !(action.opensDraft && isWriting())) {
     const mail = await db.messages.get(selectedMailId)
     if (mail) await action.onMail(mail)
   }
+}
+
+export async function writeMessage(): Promise<void> {
+  if (!isWriting()) await openComposer('new')
 }
 
 /** Whichever pane has a search field takes it. */
