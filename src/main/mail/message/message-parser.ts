@@ -32,14 +32,17 @@ const CHARSET_IN_HTML = 'x-in-html'
 /** The library's parser, taught what mail programs really send. */
 export class MessageParser extends ParserWithSteps {
   private readonly maxTextChars: number
+  private readonly undeclaredCharset: string | undefined
   /** The multiparts in which some of the mail's text has come. */
   private readonly withText = new Set<MimePart>()
 
-  constructor(maxTextChars: number) {
+  /** Plain text that names no charset is read in the one given, or else as UTF-8. */
+  constructor(maxTextChars: number, undeclaredCharset?: string) {
     // A length of 0 keeps the parser from making text of HTML, which would take longer than all the rest. It
     // sets `textConversionError` instead where its text lacks a part of the message.
     super({ maxHtmlLengthToParse: 0 })
     this.maxTextChars = maxTextChars
+    this.undeclaredCharset = undeclaredCharset
   }
 
   /**
@@ -58,6 +61,7 @@ export class MessageParser extends ParserWithSteps {
       if (part.filename && !this.beginsText(containers)) part.disposition = 'attachment'
       else for (const container of containers) this.withText.add(container)
       if (part.contentType === 'text/html') part.charset ||= CHARSET_IN_HTML
+      else part.charset ||= this.undeclaredCharset ?? false
     }
     return super.createNode(part)
   }
