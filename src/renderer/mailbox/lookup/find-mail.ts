@@ -31,9 +31,12 @@ export async function findMail(search: MailSearch, accountId?: string, censor?: 
     return copies
   }
 
+  // Copies share all but their flags. To look for the words first takes half as long as to tell all copies apart.
+  const { unread: _unread, starred: _starred, ...words } = search
   let result = searchMail([], search)
   for await (const rows of inboxesFirst(accountId, search.after)) {
-    result = joinResults(result, searchMail(await censored(rows.filter(isCandidate)), search), search)
+    const worded = words.terms.length > 0 ? withAnyTerm(rows, words) : rows
+    result = joinResults(result, searchMail(await censored(worded.filter(isCandidate)), search), search)
     // Not a timer: while an agent works the window is mostly hidden, and its timers are held back.
     await scheduler.yield()
   }
