@@ -279,9 +279,7 @@ describe('a server of its own kind', () => {
   })
 
   test('a folder that can only be read says so', async () => {
-    const shared = await startDovecot({
-      settings: 'mail_plugins = acl\nprotocol imap {\n mail_plugins = acl\n}\nplugin {\n acl = vfile\n}'
-    })
+    const shared = await startDovecot({ accessLists: true })
     onTestFinished(shared.stop)
     const { id: accountId, username } = open(shared)
     deliver(shared, username, mail('rules'), { mailbox: 'Team' })
