@@ -278,6 +278,13 @@ test.each([
     'Subject: \x8a\xfa\x8c\xc0\nContent-Type: text/plain; charset=Shift_JIS\n\n\x8a\xfa\x8c\xc0',
     { subject: '期限', text: '期限' }
   ],
+  ['Content-Type: text/html\n\n<b>citt\xe0', { snippet: 'città' }],
+  [
+    'Subject: Novit\xe0\nFrom: Niccol\xf2 <n@x.test>\n\nPerch\xe9',
+    { subject: 'Novità', from: { name: 'Niccolò' }, text: 'Perché' }
+  ],
+  ['Content-Type: text/plain; charset=us-ascii\n\nPerch\xe9', { text: 'Perché' }],
+  ['Subject: Novit\xc3\xa0\n\nPerch\xc3\xa9 \xc3', { subject: 'Novità', text: 'Perché �' }],
   ['From: MAILER-DAEMON (Mail Delivery System)\n\nx', { from: { name: 'MAILER-DAEMON', email: '' } }]
 ])('%j is read as its sender meant it', async (source, expected) => {
   expect(await convert(source)).toMatchObject(expected)

@@ -5,10 +5,8 @@ import { splitMessageIds } from '../../../shared/mail-ids.ts'
 import { MAX_BODY_CHARS, MAX_MESSAGE_ID_CHARS } from '../../../shared/mail-limits.ts'
 import { cutText } from '../../../shared/text.ts'
 import { mailAddresses, senders } from './addresses.ts'
-import { asBuffer } from './as-buffer.ts'
 import { headerText } from './header-text.ts'
 import { MessageParser } from './message-parser.ts'
-import { isIso2022Jp, withReadableHead } from './undeclared-charset.ts'
 
 /** A subject may fill a megabyte, and then the window. With "Re:" before it, this much can still be sent. */
 const MAX_SUBJECT_CHARS = 900
@@ -42,12 +40,11 @@ export interface ParsedAttachment extends AttachmentCommon {
 /** Parses one message, letting go of the thread on the way. Links to its images stay as they are. */
 export function parseSource(source: Uint8Array): Promise<ParsedMessage> {
   return new Promise((resolve, reject) => {
-    const message = asBuffer(source)
-    const parser = new MessageParser(MAX_BODY_CHARS, isIso2022Jp(message) ? 'iso-2022-jp' : undefined)
+    const parser = new MessageParser(MAX_BODY_CHARS)
     // Listened to for good: a parser that failed may fail again, and leave an attachment open for ever.
     parser.on('error', reject)
     collect(parser).then(resolve, reject)
-    parser.end(withReadableHead(message))
+    parser.end(source)
   })
 }
 
