@@ -27,7 +27,10 @@ export function ToolStep({ turn: { name, label, refs } }: { readonly turn: TurnO
   const line = (
     <>
       <Icon aria-hidden size={15} className="shrink-0" />
-      <span className="truncate">{name === 'search_mail' ? `${label} · ${resultCount(refs.length)}` : label}</span>
+      <span className="truncate">
+        <bdi>{label}</bdi>
+        {name === 'search_mail' && ` · ${resultCount(refs.length)}`}
+      </span>
     </>
   )
   if (found.length === 0) return <p className={LINE}>{line}</p>

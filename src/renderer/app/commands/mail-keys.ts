@@ -5,6 +5,7 @@ import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { checkedMessages } from '../../sync/conversation-actions.ts'
 import { isTyping } from './on-screen.ts'
+import { openForTyping } from './typed-ahead.ts'
 
 const next = () => useUi.getState().selectAdjacent(1)
 const previous = () => useUi.getState().selectAdjacent(-1)
@@ -15,7 +16,7 @@ const WINDOW_KEYS: Readonly<Record<string, () => unknown>> = {
   ArrowDown: next,
   k: previous,
   ArrowUp: previous,
-  c: () => isWriting() || openComposer('new'),
+  c: () => isWriting() || openForTyping(() => openComposer('new')),
   '/': focusSearch,
   '?': () => useUi.getState().openSettings('shortcuts')
 }
@@ -36,8 +37,11 @@ export async function runMailKey(key: string): Promise<void> {
   } else if (action.onChecked && checked.ids.size > 0) {
     await action.onChecked(await checkedMessages())
   } else if (selectedMailId !== null && !(action.opensDraft && isWriting())) {
-    const mail = await db.messages.get(selectedMailId)
-    if (mail) await action.onMail(mail)
+    const run = async () => {
+      const mail = await db.messages.get(selectedMailId)
+      if (mail) await action.onMail(mail)
+    }
+    await (action.opensDraft ? openForTyping(run) : run())
   }
 }
 

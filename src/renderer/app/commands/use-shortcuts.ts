@@ -10,6 +10,7 @@ import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
 import { isBlocked, isInDialog, isInMailList, isMailListShown, isTyping } from './on-screen.ts'
 import { scrollMail } from './scroll-mail.ts'
+import { typeAhead } from './typed-ahead.ts'
 
 /** The window's keys, for as long as the layout is there. */
 export function useShortcuts(): void {
@@ -28,7 +29,7 @@ export function useShortcuts(): void {
 function handleKey(event: KeyboardEvent): void {
   if (event.defaultPrevented || handleSidebarKey(event) || handleAssistantKey(event)) return
   if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
-  if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
+  if (typeAhead(event) || handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
     event.preventDefault()
     return
   }
