@@ -103,7 +103,7 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'the assistant': [
     inTurn(keys('Control+j'), see('about your email')),
     press('Attach an email'),
-    inTurn(keys('Escape'), press('Find unread emails from this week', / · \d+ results/), see(/^Copy$/)),
+    inTurn(keys('Escape'), press('Find unread emails from this week', / · \d+ (?:results|of \d+)$/), see(/^Copy$/)),
     press('Conversations'),
     inTurn(keys('Escape'), press('New chat', 'Attach an email')),
     inTurn(

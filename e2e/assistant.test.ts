@@ -123,6 +123,7 @@ test('a stop ends the request, and a cut line can be tried again', async () => {
   await expect.poll(() => chatCalls()[0]?.signal.aborted).toBe(true)
 
   await ask('Go on')
+  await shown('Half')
   await control('Try again').click()
   await shown('All of it.')
   expect(await panel().getByText('Half').count()).toBe(0)

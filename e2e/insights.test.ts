@@ -168,13 +168,16 @@ test('labels are discovered twice, and the second time holds no mail of the firs
   await expectUnder('Money', ['Invoice', 'Receipt'])
 })
 
-test('a label’s name takes fast typing in its middle, and a rebuild replaces it', async () => {
+test('a label’s name takes fast typing in its middle, is never lost, and is replaced by a rebuild', async () => {
   const { page } = program
   const name = page.getByRole('textbox', { name: 'Label name', exact: true })
   await control('Configure smart labels').press('Enter')
   await name.press('Home')
   await page.keyboard.type('Bills and ')
   expect(await name.inputValue()).toBe('Bills and Money')
+  await name.fill('')
+  await name.press('Tab')
+  expect(await name.inputValue()).toBe('Money')
 
   topics = { Trips: ['Flight', 'Receipt'] }
   await control('Rebuild labels').press('Enter')

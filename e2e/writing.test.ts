@@ -131,6 +131,10 @@ test('a line that breaks or an answer that is cut leaves the text and its histor
   rest.reject(new Error('cut'))
   await bodyReads('Liebe Ann,', 'ja, gern..')
   await expect.poll(() => instruction().inputValue(), PATIENTLY).toBe('change it')
+  await press('Control+j')
+  await instruction().waitFor({ state: 'detached' })
+  await press('Escape')
+  expect(await instruction().inputValue()).toBe('change it')
 
   answer = () => events(['Dear'], 'length')
   await instruct('longer')

@@ -20,6 +20,10 @@ export const AI_LABEL_LIMITS = { count: 200, id: 200, name: 200, description: 20
 /** The smart labels that the AI puts on one mail. */
 export const MAX_LABELS_PER_MAIL = 2
 
+/** What signs in to the AI account. */
+export const AI_EMAIL_CHARS = { min: 3, max: 320 } as const
+export const MAX_AI_PASSWORD_CHARS = 128
+
 /** Mails in one label discovery, and the text of each. */
 export const MAX_LABEL_SAMPLE_MAILS = 120
 export const MAX_LABEL_SAMPLE_TEXT = 800
@@ -27,6 +31,9 @@ export const MAX_LABEL_SAMPLE_TEXT = 800
 export const MAX_TRANSLATE_CHUNK_CHARS = 6000
 export const MAX_TEXT_EDIT_CHARS = 6000
 export const MAX_TEXT_EDIT_INSTRUCTION_CHARS = 2000
+/** What the user tells the AI to write. */
+export const MAX_DRAFT_INSTRUCTION_CHARS = 20_000
+
 export const MAX_EXPLAIN_CHARS = 3000
 export const MAX_EXPLAIN_CONTEXT_CHARS = 2000
 

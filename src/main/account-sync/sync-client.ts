@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { SyncAck, SyncChange, SyncPage } from '../../bridge/sync.ts'
 import { MAX_ACCOUNT_SYNC_CHANGES } from '../../shared/ai-limits.ts'
-import { parseJson } from '../ai/json.ts'
+import { isForeignAnswer, parseJson } from '../ai/json.ts'
 import { Deadline } from '../deadline.ts'
 import { kindOfStatus, SyncError } from './sync-error.ts'
 
@@ -59,7 +59,8 @@ export class SyncClient {
     const json = parseJson(text)
     if (!ok) {
       const code = refusalSchema.safeParse(json).data?.error.code.slice(0, MAX_CODE_CHARS)
-      throw new SyncError(kindOfStatus(status), status, code)
+      const kind = kindOfStatus(status)
+      throw new SyncError(kind === 'session' && isForeignAnswer(text) ? 'server' : kind, status, code)
     }
     const answer = schema.safeParse(json)
     if (!answer.success) throw new SyncError('bad-response', status)
@@ -78,6 +79,7 @@ export class SyncClient {
         },
         ...(body && { method: 'POST', body: JSON.stringify(body) }),
         credentials: 'omit',
+        redirect: 'error',
         signal: deadline.signal
       })
       return { ok: response.ok, status: response.status, text: await response.text() }

@@ -76,12 +76,14 @@ test.each([
   [refusal(429), 'rate'],
   [refusal(500), 'failed'],
   [new Response('<html>Hotel Wi-Fi</html>'), 'failed'],
+  [new Response('<html>Blocked</html>', { status: 403 }), 'failed'],
+  [new Response(null, { status: 307, headers: { Location: '/elsewhere' } }), 'failed'],
   [Response.json({ items: ['b', 'a'].map((key) => ({ key, version: 1, deleted: false })) }), 'failed']
 ])('answer %# is an outcome, and only a refused session signs out', async (answer, reason) => {
   service.sync.intercept = () => answer
   const endSession = vi.fn()
   expect(await request('sync:push', [KIND, TWO], { endSession })).toEqual({ ok: false, reason })
-  expect(endSession.mock.calls).toEqual(reason === 'signed-out' ? [[token]] : [])
+  expect(endSession.mock.calls).toEqual(reason === 'signed-out' ? [[token, expect.any(Error)]] : [])
 })
 
 test('without a service or a session nothing is asked', async () => {

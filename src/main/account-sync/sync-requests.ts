@@ -53,7 +53,7 @@ async function relay<Answer extends object>(
     return { ...(await ask(new SyncClient(session))), ok: true, account: accountOf(session) }
   } catch (error) {
     const reason = syncFailureReason(error)
-    if (reason === 'signed-out') access.endSession(session.token)
+    if (reason === 'signed-out') access.endSession(session.token, error)
     if (reason === 'failed') console.warn(`[sync] ${logText(error)}`)
     return { ok: false, reason }
   }

@@ -178,6 +178,28 @@ test.each(['service', 'provider'] as const)(
   }
 )
 
+test('a firewall’s page in the service’s place signs nobody out', async () => {
+  await enter()
+  const blocked = () => new Response('<html>Blocked</html>', { status: 403 })
+  service.route('GET /v1/me', blocked)
+  service.model.answer = blocked
+  expect(await ai.getAccount()).toMatchObject({ signedIn: true, quota: null })
+  await expect(ask()).rejects.toMatchObject({ kind: 'server' })
+  expect(announced).toEqual([])
+})
+
+test('what was typed to sign in neither reaches the log nor another address', async () => {
+  const password = 'quoted "twice"'
+  service.route('POST /v1/auth/login', ({ text }) => refusal(422, { message: `Can’t read ${text} of ${EMAIL}` }))
+  await expect(signIn(ai, { email: EMAIL, password })).rejects.toMatchObject({
+    detail: 'Can’t read {"email":"[key]","password":"[key]"} of [key]'
+  })
+  const headers = { Location: `${provider.url}/v1/auth/login` }
+  service.route('POST /v1/auth/login', () => new Response(null, { status: 307, headers }))
+  await expect(enter()).rejects.toMatchObject({ kind: 'network' })
+  expect(provider.requests).toEqual([])
+})
+
 test('offline, the account is shown as last seen and signing out works', async () => {
   await enter()
   for (const user of service.sessions.values()) user.plan = 'ultra'
@@ -250,6 +272,11 @@ describe('the account client', () => {
   ])('takes %s for no payment page', async (url) => {
     service.route('POST /v1/billing/checkout', () => Response.json({ url }))
     await expect(ai.accounts.checkout('t', 'pro')).rejects.toMatchObject({ kind: 'bad-response' })
+  })
+
+  test('hands on the payment page’s address as it was checked, not as it was written', async () => {
+    service.route('POST /v1/billing/checkout', () => Response.json({ url: ' HTTPS:checkout.stripe.com\\a' }))
+    expect(await ai.accounts.checkout('t', 'pro')).toBe('https://checkout.stripe.com/a')
   })
 })
 

@@ -12,6 +12,7 @@ import type { SecretRecord } from './secret-record.ts'
 import { StreamedRuns } from './streamed-runs.ts'
 
 const SIGNED_OUT: AiAccount = { signedIn: false }
+const SESSION_ENDED = 'the service has ended the session'
 
 export interface AiServiceOptions {
   readonly secrets: SecretStore
@@ -148,8 +149,9 @@ export class AiService {
   }
 
   /** The service has refused this token. Means nothing once another has taken its place. */
-  endSession(token: string): void {
+  endSession(token: string, refusal: unknown): void {
     if (this.session.get()?.token !== token) return
+    logAiError(SESSION_ENDED, refusal)
     this.forget()
     this.announce(this.withOwnKey(SIGNED_OUT))
   }
@@ -159,7 +161,7 @@ export class AiService {
     try {
       return await call()
     } catch (error) {
-      if (endsSession(error)) this.endSession(token)
+      if (endsSession(error)) this.endSession(token, error)
       throw error
     }
   }
@@ -194,7 +196,7 @@ export class AiService {
     } else if (typeof route.owner !== 'string') {
       if (isServiceError(error, 'auth', 'quota')) route.pause()
     } else if (endsSession(error)) {
-      this.endSession(route.owner)
+      this.endSession(route.owner, error)
     } else if (isServiceError(error, 'quota')) {
       route.pause()
       // The refusal doesn't wait for this.
@@ -216,11 +218,12 @@ export class AiService {
       return { signedIn: true, ...fresh, quota }
     } catch (error) {
       if (replaced()) return this.serviceAccount()
-      if (endsSession(error)) {
+      const ended = endsSession(error)
+      logAiError(ended ? SESSION_ENDED : 'account refresh failed', error)
+      if (ended) {
         this.forget()
         return SIGNED_OUT
       }
-      logAiError('account refresh failed', error)
       return { signedIn: true, ...saved, quota: null }
     }
   }

@@ -119,13 +119,17 @@ export function describeAiError(error: unknown): string {
   return `${message} ${JSON.stringify({ kind, status, code, param, detail })}`
 }
 
-/** The text without the key or token, if there is one. */
-export function scrub(text: string, secret: string | undefined): string {
-  return secret ? text.replaceAll(secret, '[key]') : text
+/** The text without these, whether they stand in it plainly or quoted from JSON. */
+export function scrub(text: string, ...secrets: readonly string[]): string {
+  return secrets
+    .flatMap((secret) => [secret, JSON.stringify(secret).slice(1, -1)])
+    .filter((secret) => secret !== '')
+    .sort((a, b) => b.length - a.length)
+    .reduce((rest, secret) => rest.replaceAll(secret, '[key]'), text)
 }
 
 /** Why a request could not be made or read, fit for the log. `fetch` keeps the real reason in its error's cause. */
-export function networkDetail(error: unknown, secret: string | undefined): string {
+export function networkDetail(error: unknown, secret = ''): string {
   if (!(error instanceof Error)) return scrub(String(error), secret)
   return scrub(error.cause instanceof Error ? `${error.message}: ${error.cause.message}` : error.message, secret)
 }

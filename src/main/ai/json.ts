@@ -9,6 +9,8 @@ export interface ErrorFields {
   readonly message?: string
   readonly param?: string
   readonly retryAfterMs?: number
+  /** The answer is a page of someone in between, such as a firewall or a hotel's network. */
+  readonly isForeign?: boolean
   /** Where a redirect leads that isn't followed. */
   readonly movedTo?: string
 }
@@ -32,6 +34,11 @@ export function parseJson(text: string): JsonObject | undefined {
   return isJsonObject(value) ? value : undefined
 }
 
+/** Whether this is no answer of a service, which speaks JSON or says nothing. */
+export function isForeignAnswer(text: string): boolean {
+  return text.trim() !== '' && parseJsonValue(text) === undefined
+}
+
 /** The object that begins at the first brace of a model's answer, whatever stands around it. */
 export function extractJsonObject(text: string): JsonObject | undefined {
   const start = text.indexOf('{')
@@ -52,16 +59,20 @@ function objectEnd(text: string, start: number): number {
 }
 
 /** Reads an answer's "error". */
-export function errorFieldsIn(json: unknown, status: number, secret?: string): ErrorFields | undefined {
-  return isJsonObject(json) && isJsonObject(json.error) ? errorFields(json.error, status, secret) : undefined
+export function errorFieldsIn(json: unknown, status: number, ...secrets: readonly string[]): ErrorFields | undefined {
+  return isJsonObject(json) && isJsonObject(json.error) ? errorFields(json.error, status, ...secrets) : undefined
 }
 
-/** Servers quote what they refuse, so the request's key or token is taken out here. */
-export function errorFields({ code, message, param }: JsonObject, status: number, secret?: string): ErrorFields {
+/** Servers quote what they refuse, so the request's secrets are taken out here. */
+export function errorFields(
+  { code, message, param }: JsonObject,
+  status: number,
+  ...secrets: readonly string[]
+): ErrorFields {
   return {
     status,
     ...((typeof code === 'string' || typeof code === 'number') && code !== '' && { code: String(code) }),
-    ...(typeof message === 'string' && { message: scrub(message, secret) }),
+    ...(typeof message === 'string' && { message: scrub(message, ...secrets) }),
     ...(typeof param === 'string' && param !== '' && { param })
   }
 }

@@ -92,8 +92,9 @@ const SERVICE_WORDED: readonly AiErrorKind[] = ['quota', 'input', 'billing', 'pr
 const MAX_SERVICE_MESSAGE_CHARS = 300
 
 /** The error for a refusal of the service. */
-export function serviceApiError({ status, code, message, retryAfterMs }: ErrorFields): ServiceError {
-  const kind = kindFor(status, code)
+export function serviceApiError(fields: ErrorFields): ServiceError {
+  const { status, code, message, retryAfterMs } = fields
+  const kind = kindFor(fields)
   const sentence = serviceWording(kind, message) ?? messageFor(kind, status, code)
   return new ServiceError(kind, sentence, { code, status, detail: message, retryAfterMs })
 }
@@ -117,7 +118,9 @@ export function serviceFilterError(): ServiceError {
   return new ServiceError('filter', SERVICE_MESSAGES.filter)
 }
 
-function kindFor(status: number, code = ''): AiErrorKind {
+function kindFor({ status, code = '', isForeign }: ErrorFields): AiErrorKind {
+  // Only the service itself can refuse a session.
+  if (isForeign && (status === 401 || status === 403)) return 'server'
   return lookup(CODE_KINDS, code) ?? STATUS_KINDS[status] ?? (status >= 500 ? 'server' : 'other')
 }
 

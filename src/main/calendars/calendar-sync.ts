@@ -191,7 +191,7 @@ export class CalendarSync {
 
   private failed({ session, account }: Run, error: unknown): AccountSyncStatus {
     const reason = syncFailureReason(error)
-    if (reason === 'signed-out') this.options.access.endSession(session.token)
+    if (reason === 'signed-out') this.options.access.endSession(session.token, error)
     const pauseMs = syncPauseMs(reason)
     if (pauseMs > 0) this.pause = { account, until: this.now() + pauseMs }
     const status = statusOfFailure(reason, this.lastStatus)

@@ -82,16 +82,68 @@ test('a refused password is corrected where the keyboard is', async () => {
   await expect.element(field('Password')).toHaveFocus()
 })
 
-test('a search of the mailbox that is cancelled shows nothing', async () => {
+/** A search of the mailbox that ends only when it is cancelled. */
+async function searchMailbox() {
   const search = Promise.withResolvers<SignInResult>()
   vi.spyOn(ai, 'signInWithMailbox').mockReturnValue(search.promise)
-  vi.spyOn(ai, 'cancelMailbox').mockImplementation(async () => search.reject(new Error('Sign-in was cancelled.')))
-  ui().openAiSignIn()
+  const cancel = vi.spyOn(ai, 'cancelMailbox')
+  cancel.mockImplementation(async () => search.reject(new Error('Sign-in was cancelled.')))
   await button('Use another mailbox').click()
   await button(`Continue as ${MAILBOX.email}`).click()
+  await expect.element(button('Cancel')).toHaveFocus()
+  return cancel
+}
+
+test('a search of the mailbox outlives a change of page, and shows nothing once it is cancelled', async () => {
+  ui().openSettings('accounts')
+  await searchMailbox()
+  ui().openSettings('subscription')
+  await button('Add key').click()
+  ui().openSettings('accounts')
+  await sees('Checking your mailbox…')
+  await expect.element(field('Password')).toBeDisabled()
   await button('Cancel').click()
   await expect.element(button('Sign in')).toBeEnabled()
   expect(page.getByRole('alert').query()).toBeNull()
+})
+
+test.each([
+  ['the dialog is closed', () => ui().openAiSignIn(), 'Close'],
+  ['the welcome is skipped', () => useUi.setState({ onboardingDismissed: false }), 'Skip for now']
+])('a search of the mailbox ends when %s', async (_name, open, leave) => {
+  open()
+  const cancel = await searchMailbox()
+  await button(leave).click()
+  await expect.poll(() => useAccountFlow.getState().running).toBeNull()
+  expect(cancel).toHaveBeenCalledOnce()
+})
+
+test('a code that was mailed can be typed after the dialog was closed', async () => {
+  const cancel = vi.spyOn(ai, 'cancelMailbox')
+  vi.spyOn(ai, 'signInWithMailbox').mockResolvedValue({
+    status: 'code-needed',
+    email: MAILBOX.email,
+    resendAfterSeconds: 0
+  })
+  ui().openAiSignIn()
+  await button('Use another mailbox').click()
+  await button(`Continue as ${MAILBOX.email}`).click()
+  await sees('Check your email')
+  await button('Close').click()
+  ui().openAiSignIn()
+  await expect.element(field('Code')).toBeEnabled()
+  expect(cancel).not.toHaveBeenCalled()
+})
+
+test('what the service would refuse is told in the form', async () => {
+  ui().openAiSignIn()
+  await field('Email').fill('@')
+  await field('Password').fill('x'.repeat(129))
+  await button('Sign in').click()
+  await sees('Enter a valid email address.')
+  await field('Email').fill('ann@mail.test')
+  await button('Sign in').click()
+  await sees('A password has at most 128 characters.')
 })
 
 test('an offer that is cancelled ends both kinds of sign-in, and starts nothing afterwards', async () => {

@@ -1,4 +1,5 @@
 import type { Credentials } from '../../bridge/ai-account.ts'
+import { AI_EMAIL_CHARS, MAX_AI_PASSWORD_CHARS } from '../../shared/ai-limits.ts'
 
 // Each check answers what is wrong, or null.
 
@@ -10,11 +11,13 @@ export const PASSWORDS_DIFFER_MESSAGE = "The passwords don't match."
 export const DEMO_WRONG_CODE = '739518'
 
 export function emailProblem(email: string): string | null {
-  return email.includes('@') ? null : 'Enter a valid email address.'
+  const { length } = email.trim()
+  const fits = email.includes('@') && length >= AI_EMAIL_CHARS.min && length <= AI_EMAIL_CHARS.max
+  return fits ? null : 'Enter a valid email address.'
 }
 
 export function passwordProblem(password: string): string | null {
-  return password === '' ? 'Enter your password.' : null
+  return password === '' ? 'Enter your password.' : longPasswordProblem(password)
 }
 
 export function newPasswordProblem(password: string, confirmation: string): string | null {
@@ -22,7 +25,7 @@ export function newPasswordProblem(password: string, confirmation: string): stri
   if (password.length < MIN_AI_PASSWORD_LENGTH) {
     return `Use a password of at least ${MIN_AI_PASSWORD_LENGTH} characters.`
   }
-  return password === confirmation ? null : PASSWORDS_DIFFER_MESSAGE
+  return longPasswordProblem(password) ?? (password === confirmation ? null : PASSWORDS_DIFFER_MESSAGE)
 }
 
 export function credentialsProblem(
@@ -35,6 +38,10 @@ export function credentialsProblem(
     passwordProblem(password) ??
     (mode === 'sign-up' ? newPasswordProblem(password, confirmation) : null)
   )
+}
+
+function longPasswordProblem(password: string): string | null {
+  return password.length > MAX_AI_PASSWORD_CHARS ? `A password has at most ${MAX_AI_PASSWORD_CHARS} characters.` : null
 }
 
 /** People type codes in groups. */

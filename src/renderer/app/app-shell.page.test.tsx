@@ -1,11 +1,13 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
+import type { AiAccount } from '../../bridge/ai-account.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { createDraft } from '../composer/create-draft.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { addTodo } from '../insights/todos.ts'
+import { useApp } from '../state/app.ts'
 import { provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -150,4 +152,35 @@ test('in the calendar, keys step through the mails of the to-dos but check none,
   expect(checked()).toEqual([])
   await press('{Shift>}{ArrowDown}{/Shift}')
   expect(checked()).toEqual([])
+})
+
+test('beside the open assistant whatever is typed is a question, also while its mail is being answered', async () => {
+  useApp.setState({ ai: { signedIn: true, email: 'me@mail.test', quota: null } as AiAccount })
+  onTestFinished(() => useApp.setState({ ai: null }))
+  await press('j{Control>}j{/Control}')
+  const box = page.getByRole('textbox', { name: 'Ask Pelliwick AI' })
+  const leaveBox = () => page.getByRole('log').click({ position: { x: 5, y: 5 } })
+  await expect.element(box).toHaveFocus()
+  await leaveBox()
+  await expect.element(box).not.toHaveFocus()
+  await runDesktopCommand('archive')
+  await press('{ArrowDown}compare these? #')
+  await expect.element(box).toHaveValue('compare these? #')
+
+  await leaveBox()
+  const answer = makeMessage({ uid: 4, subject: 'Re: all', threadId: first.threadId, date: first.date + 1 })
+  await putMessages(db, [answer])
+  await expect.poll(opened).toBe(answer.id)
+  await press('xe')
+  for (const name of ['Remove this email', 'New chat']) {
+    await page.getByRole('button', { name }).click()
+    await press('u')
+  }
+  await expect.element(box).toHaveValue('compare these? #xeuu')
+  expect([checked(), await unread()]).toEqual([[], [answer.id]])
+  expect(await db.messages.count()).toBe(4)
+
+  row(first).element().focus()
+  await press('e')
+  await expect.poll(() => db.messages.count()).toBe(2)
 })

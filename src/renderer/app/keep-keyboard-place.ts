@@ -1,7 +1,7 @@
 import { focusReservation } from '../kit/focus-lost.ts'
 import { findMailRow, MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
-import { isBlocked, topmostDialog } from './commands/on-screen.ts'
+import { isAskingAssistant, isBlocked, topmostDialog } from './commands/on-screen.ts'
 
 const TAB_STOP = `${MAIL_ROW}[tabindex="0"]`
 
@@ -28,7 +28,7 @@ export function keepKeyboardPlace(): () => void {
   const goToMail = (frames = MAX_FRAMES) => {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(() => {
-      if (!isLeftBehind(document.activeElement) || isBlocked()) return
+      if (!isLeftBehind(document.activeElement) || isAskingAssistant() || isBlocked()) return
       const place = placeOfMail(frames === 0)
       // The list scrolls by itself, and may be on its way elsewhere.
       if (place) place.focus({ preventScroll: true })
@@ -58,7 +58,7 @@ export function keepKeyboardPlace(): () => void {
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget !== null || !(target instanceof HTMLElement)) return
     // It is still there while it is being removed, and whoever removed it may have another place in mind.
-    requestAnimationFrame(() => goOnFrom(target))
+    requestAnimationFrame(() => signal.aborted || goOnFrom(target))
   }
   const goOnFrom = (left: HTMLElement) => {
     const reservation = focusReservation(left)

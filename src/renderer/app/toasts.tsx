@@ -1,7 +1,7 @@
 import { CircleAlert, X } from 'lucide-react'
 import { AnimatePresence, motion } from 'motion/react'
 import { IconButton } from '../kit/icon-button.tsx'
-import { pillTinted } from '../kit/styles.ts'
+import { ABOVE_WRITING, pillTinted } from '../kit/styles.ts'
 import { comboLabel } from '../state/key-labels.ts'
 import { isUndoable } from '../state/toasts.ts'
 import { useUi } from '../state/ui.ts'
@@ -15,6 +15,7 @@ export function Toasts() {
       data-toasts
       role="status"
       aria-live="polite"
+      style={{ bottom: ABOVE_WRITING }}
       className="pointer-events-none fixed right-5 bottom-5 z-60 flex flex-col items-end gap-2"
     >
       <AnimatePresence initial={false}>

@@ -1,7 +1,9 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
 import { GREETING } from '../../shared/mail-words.ts'
 import { partialTagLength } from '../../shared/text.ts'
+import { displayName, firstName } from '../kit/people.ts'
 import type { AssistantChat, MailRef } from '../store/assistant-chat.ts'
-import { chatBefore, replyBySubject, replyTargetFor } from './answer-context.ts'
+import { type ChatBefore, chatBefore, replyBySubject, replyTargetFor } from './answer-context.ts'
 import {
   type AnswerDraft,
   draftText,
@@ -12,6 +14,7 @@ import {
   withoutFences
 } from './answer-draft.ts'
 import { CITATION, stripCitations } from './citations.ts'
+import { plainWords } from './rich-text-blocks.ts'
 
 export interface DraftPart {
   readonly kind: 'draft'
@@ -28,20 +31,21 @@ const DRAFT = /<draft\s*>(.*?)(<\/draft\s*>|$)/gis
 
 const MAX_SALUTATION_CHARS = 80
 
-/** A stored answer as it is shown, each draft with the mail that it answers. */
-export function answerParts(chat: AssistantChat, turnId: string): readonly AnswerPart[] {
+/** A stored answer as it is shown, each draft with the mail that it answers. `accounts` are the user's own. */
+export function answerParts(
+  chat: AssistantChat,
+  turnId: string,
+  accounts: readonly MailAccount[]
+): readonly AnswerPart[] {
   const turn = chat.turns.find(({ id }) => id === turnId)
   if (turn?.role !== 'assistant' || !hasText(turn.text)) return []
   const before = chatBefore(chat, turnId)
   const parts = splitAnswer(turn.text)
   const bare = parts.every(({ kind }) => kind === 'text') && bareEmail(turn.text, replyTargetFor(before))
-  if (bare) return [bare]
-  return parts.map((part) => {
-    if (part.kind === 'text') return part
-    const { replyRef, subject } = part.draft
-    const replyTo = replyRef === undefined ? replyBySubject(before, subject) : before.mails[replyRef]
-    return replyTo ? { ...part, replyTo } : part
-  })
+  const shown = bare ? [bare] : parts.map((part) => withReplyTarget(part, before))
+  const isMarked = turn.text.search(DRAFT) !== -1
+  const isForUser = !isMarked && shown.some((part) => part.kind === 'draft' && greetsUser(part, accounts))
+  return isForUser ? [{ kind: 'text', text: turn.text.trim() }] : shown
 }
 
 /** Text and drafts in their order. While the answer streams, a tag in the making doesn't show. */
@@ -62,8 +66,27 @@ export function splitAnswer(text: string, streaming = false): readonly AnswerPar
 /** For the clipboard. */
 export function answerText(text: string): string {
   return splitAnswer(text)
-    .map((part) => (part.kind === 'text' ? stripCitations(part.text) : draftText(part.draft)))
+    .map((part) => (part.kind === 'text' ? plainWords(part.text) : draftText(part.draft)))
     .join('\n\n')
+}
+
+function withReplyTarget(part: AnswerPart, before: ChatBefore): AnswerPart {
+  if (part.kind === 'text') return part
+  const { replyRef, subject } = part.draft
+  const replyTo = replyRef === undefined ? replyBySubject(before, subject) : before.mails[replyRef]
+  return replyTo ? { ...part, replyTo } : part
+}
+
+/** "Hi Robin," is how the assistant speaks to its user, unless the mail goes to another Robin. */
+function greetsUser({ draft, replyTo }: DraftPart, accounts: readonly MailAccount[]): boolean {
+  const greeted = wordsOf(/^[^,，:：!！\n]*/.exec(draft.body)?.[0] ?? '')
+  const recipient = wordsOf(draft.to || (replyTo ? displayName(replyTo.from) : ''))
+  const names = accounts.map(({ displayName: name, email }) => firstName({ name, email }).toLowerCase())
+  return names.some((name) => greeted.includes(name) && !recipient.includes(name))
+}
+
+function wordsOf(text: string): readonly string[] {
+  return text.toLowerCase().split(/[^\p{L}\p{M}\p{N}'’-]+/u)
 }
 
 /** A draft without its tags: header lines with a subject, and a greeting after them. */

@@ -4,6 +4,7 @@ import { Copy } from 'lucide-react'
 import { useMemo } from 'react'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { quietButton } from '../kit/styles.ts'
+import { useApp } from '../state/app.ts'
 import { answerParts, answerText, splitAnswer } from './answer-parts.ts'
 import { type AssistantRun, useAssistant } from './assistant-store.ts'
 import type { TurnOf } from './chat.ts'
@@ -22,7 +23,11 @@ const PHASE_TEXT: Readonly<Record<AssistantRun['phase'], string>> = {
 export function AssistantMessage({ turn }: { readonly turn: TurnOf<'assistant'> }) {
   const mails = useAssistant(({ chat }) => chat.mails)
   // Later turns change nothing about it; a mail that has got another id does.
-  const parts = useMemo(() => answerParts({ ...useAssistant.getState().chat, mails }, turn.id), [mails, turn.id])
+  const accounts = useApp(({ accounts }) => accounts)
+  const parts = useMemo(
+    () => answerParts({ ...useAssistant.getState().chat, mails }, turn.id, accounts),
+    [mails, turn.id, accounts]
+  )
   if (parts.length === 0) return null
   return (
     <article className="flex flex-col gap-3">

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { MailAccount } from '../../shared/mail-account.ts'
 import type { AssistantChat, ChatMail } from '../store/assistant-chat.ts'
 import { addressesSeen, chatBefore, unverifiedRecipients } from './answer-context.ts'
 import { parseDraft } from './answer-draft.ts'
@@ -18,6 +19,7 @@ function found(before: AssistantChat, result: string, ...mails: ChatMail[]): Ass
   return addTurn(chat, { id: 'lookup', at: 2, role: 'tool', name: 'search_mail', label: '', result, refs })
 }
 const EMPTY = emptyChat('chat', 0)
+const ME = [{ displayName: 'Robin Lee', email: 'me@x.test' } as MailAccount]
 const draft = (fields: object) => ({ kind: 'draft', draft: { to: '', cc: '', bcc: '', subject: '', ...fields } })
 const text = (text: string) => ({ kind: 'text', text })
 
@@ -45,12 +47,24 @@ test.each([
   ['<draft>Subject: Re: budget\n\nHi</draft>', 'new'],
   ['<draft>Subject: Budget\n\nHi</draft>', undefined],
   ['<draft>Subject: Re: Budget\nIn reply to: m4\n\nHi</draft>', undefined],
-  ['Hello team,\n\nYes [m1].', 'attached']
+  ['Hello team,\n\nYes [m1].', 'attached'],
+  ['Hi Robin,\n\nYes.', undefined],
+  ['<draft>\nIn reply to: m1\n\nHi Robin,\n\nYes.</draft>', 'attached'],
+  ['Subject: Re: Budget\n\nHi Robin,\nyes.', undefined]
 ])('%j answers the mail %s, whatever the chat finds later', (answer, mailId) => {
   const question = asked(EMPTY, 'Answer', mail('attached', 'Lunch'))
   const before = found(question, '', mail('old', 'Budget', 1), mail('new', 'Budget', 2))
-  const [part] = answerParts(found(answered(before, answer), '', mail('later', 'Budget', 3)), 'answer')
-  expect(part?.kind === 'draft' && part.replyTo?.mailId).toBe(mailId)
+  const [part] = answerParts(found(answered(before, answer), '', mail('later', 'Budget', 3)), 'answer', ME)
+  expect(part?.kind === 'draft' ? part.replyTo?.mailId : undefined).toBe(mailId)
+})
+
+test.each([
+  ['Hi Robin,\n\nBen wants 1,240.50 euros.', { name: 'Ben Berg', email: 'ben@x.test' }, 'text'],
+  ['Hi Robin,\n\nI will pay.', { name: 'Robin Ek', email: 'ek@x.test' }, 'draft'],
+  ['Hi Ben, Robin here,\n\nI will pay.', { name: 'Ben Berg', email: 'ben@x.test' }, 'draft']
+])('%j about a mail from %o is shown as a %s', (answer, from, kind) => {
+  const chat = answered(asked(EMPTY, 'Well?', { ...mail('bill', 'Bill'), from }), answer)
+  expect(answerParts(chat, 'answer', ME).map((part) => part.kind)).toEqual([kind])
 })
 
 test('a recipient counts as known only where someone other than the model has named them', () => {
@@ -61,7 +75,7 @@ test('a recipient counts as known only where someone other than the model has na
 })
 
 test('copies and previews have neither tags nor citations', () => {
-  const answer = 'See it [m1, m2] .\n<draft>To: a@x.test\n\nHi</draft>'
+  const answer = '## **See** it [m1, m2] .\n<draft>To: a@x.test\n\nHi</draft>'
   expect(answerText(answer)).toBe('See it.\n\nTo: a@x.test\n\nHi')
   expect(chatPreview(answered(EMPTY, answer))).toBe('See it. To: a@x.test Hi')
 })
@@ -69,11 +83,14 @@ test('copies and previews have neither tags nor citations', () => {
 test('an answer knows bold, lists, headings and citations, and neither links nor pictures', () => {
   const bold = (text: string) => ({ kind: 'bold', text })
   const citation = (ref: string) => ({ kind: 'citation', ref })
-  const blocks = parseRichText('# A [m1]\n**B** [m1, m2][M3]\n\n![x](https://x.test)\n3. C\n\n4) D\n- E')
+  const blocks = parseRichText('# A [m1]\n**B [m4]** [m1, m2][M3]\n\n![x](https://x.test)\n3. C\n\n4) D\n- E')
   expect(blocks.map(({ kind, lines }) => ({ kind, lines: lines.map(parseInline) }))).toEqual([
     {
       kind: 'paragraph',
-      lines: [[bold('A [m1]')], [bold('B'), text(' '), citation('m1'), citation('m2'), text('[M3]')]]
+      lines: [
+        [bold('A '), citation('m1')],
+        [bold('B '), citation('m4'), text(' '), citation('m1'), citation('m2'), text('[M3]')]
+      ]
     },
     { kind: 'paragraph', lines: [[text('![x](https://x.test)')]] },
     { kind: 'numbers', lines: [[text('C')], [text('D')]] },

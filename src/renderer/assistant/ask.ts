@@ -13,7 +13,14 @@ import { newId } from '../state/new-id.ts'
 import { useUi } from '../state/ui.ts'
 import type { AssistantChat } from '../store/assistant-chat.ts'
 import { type AssistantRun, useAssistant } from './assistant-store.ts'
-import { addTurn, addUserTurn, attachmentsOf, lookupsSinceUser, withoutUnansweredCall } from './chat.ts'
+import {
+  addTurn,
+  addUserTurn,
+  attachmentsOf,
+  lookupsSinceUser,
+  withoutBrokenAnswer,
+  withoutUnansweredCall
+} from './chat.ts'
 import { runAssistantTool } from './lookups.ts'
 import { toRequestTurns } from './request-turns.ts'
 
@@ -52,23 +59,35 @@ export function retryAssistant(): void {
   if (!run && chat.turns.length > 0) ask()
 }
 
-/** Ends the run, and keeps what it has written. */
 export function stopAssistant(): void {
-  const { chat, run, commit } = useAssistant.getState()
+  const { run } = useAssistant.getState()
   if (!run) return
-  useAssistant.setState({ run: null })
   getBridge()
     .ai.cancelAssistant(run.requestId)
     .catch((error: unknown) => console.error('[pelliwick] could not cancel the assistant', error))
+  breakOff(run)
+}
+
+/** Ends the run, and keeps what it has written. */
+function breakOff({ streamed }: AssistantRun): void {
+  const { chat, commit } = useAssistant.getState()
+  useAssistant.setState({ run: null })
   const settled = withoutUnansweredCall(chat)
-  const text = run.streamed.trim()
-  const stopped = text === '' ? settled : addTurn(settled, { ...newTurn(), role: 'assistant', text, stopped: true })
-  if (stopped !== chat) commit(stopped)
+  const text = streamed.trim()
+  const ended = text === '' ? settled : addTurn(settled, { ...newTurn(), role: 'assistant', text, stopped: true })
+  if (ended !== chat) commit(ended)
 }
 
 export function handleAssistantEvent(event: AssistantEvent): void {
-  const { chat, run, commit } = useAssistant.getState()
+  const { chat: shown, run, commit } = useAssistant.getState()
   if (run?.requestId !== event.requestId) return
+  if (event.type === 'error') {
+    fail(event.message)
+    return
+  }
+  // The answer to a second try takes the place of the one that broke off, and not before it comes.
+  const chat = withoutBrokenAnswer(shown)
+  useAssistant.setState({ chat })
   switch (event.type) {
     case 'delta':
       useAssistant.setState({ run: { ...run, phase: 'writing', streamed: run.streamed + event.text } })
@@ -79,9 +98,6 @@ export function handleAssistantEvent(event: AssistantEvent): void {
     case 'done':
       useAssistant.setState({ run: null })
       commit(addTurn(chat, { ...newTurn(), role: 'assistant', text: event.text }))
-      return
-    case 'error':
-      fail(event.message)
   }
 }
 
@@ -99,7 +115,7 @@ function ask(): void {
 function buildRequest(chat: AssistantChat, requestId: string): AssistantRequest {
   return {
     requestId,
-    turns: toRequestTurns(chat),
+    turns: toRequestTurns(withoutBrokenAnswer(chat)),
     language: translationLanguage(useApp.getState().prefs.summaryLanguage),
     now: Date.now(),
     ...userForAi(attachmentsOf(chat).at(-1)?.accountId),
@@ -121,7 +137,9 @@ async function lookUp(run: AssistantRun, text: string, toolCall: ToolCall): Prom
 }
 
 function fail(message: string): void {
-  useAssistant.setState({ run: null, error: message })
+  const { run } = useAssistant.getState()
+  if (run) breakOff(run)
+  useAssistant.setState({ error: message })
   handleAiQuotaError(message, 'assistant')
 }
 

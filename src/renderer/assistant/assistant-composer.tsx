@@ -1,7 +1,7 @@
 import { ArrowUp, Square } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { canUseAi, hasAiAccess, wayToAi } from '../insights/ai-access.ts'
-import { FOCUS_RING, pillPrimary } from '../kit/styles.ts'
+import { BELOW_NOTICES, FOCUS_RING, pillPrimary } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import { offerAi, stopAssistant } from './ask.ts'
 import { useAssistant } from './assistant-store.ts'
@@ -14,7 +14,9 @@ const BOX = 'flex rounded-[26px] border-[0.5px] border-line bg-surface p-2 shado
 export function AssistantComposer() {
   const usable = useApp(({ ai }) => canUseAi(ai))
   return (
-    <div className="mx-auto w-full max-w-[760px] shrink-0 px-6 pb-5">{usable ? <MessageBox /> : <Unavailable />}</div>
+    <div className={`mx-auto w-full max-w-[760px] shrink-0 px-6 pb-5 ${BELOW_NOTICES}`}>
+      {usable ? <MessageBox /> : <Unavailable />}
+    </div>
   )
 }
 
@@ -33,6 +35,7 @@ function MessageBox() {
       <textarea
         // biome-ignore lint/a11y/noAutofocus: whoever opens the panel wants to ask.
         autoFocus
+        data-message-box
         dir="auto"
         aria-label="Ask Pelliwick AI"
         placeholder="Ask Pelliwick AI"

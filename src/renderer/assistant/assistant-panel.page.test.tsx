@@ -56,6 +56,28 @@ test('the view follows an answer until the user scrolls up, and again from their
   await expect.poll(distanceToEnd).toBeLessThan(1)
 })
 
+test('a question that got no answer can be asked again, and one that broke off keeps what came', async () => {
+  const retry = page.getByRole('button', { name: 'Try again' })
+  const event = (type: 'delta' | 'done', text: string) =>
+    handleAssistantEvent({ requestId: useAssistant.getState().run?.requestId ?? '', type, text })
+  askQuestion('Well?')
+  stopAssistant()
+  await retry.click()
+  event('delta', 'Half an answer')
+  handleAssistantEvent({ requestId: useAssistant.getState().run?.requestId ?? '', type: 'error', message: 'Cut.' })
+  await expect.element(page.getByText('Half an answer')).toBeVisible()
+
+  await retry.click()
+  expect(vi.mocked(getBridge().ai.startAssistant).mock.lastCall?.[0].turns).toHaveLength(1)
+  handleAssistantEvent({ requestId: useAssistant.getState().run?.requestId ?? '', type: 'error', message: 'Cut.' })
+  await expect.element(page.getByText('Half an answer')).toBeVisible()
+  await retry.click()
+  event('done', 'All of it')
+  await expect.element(page.getByText('All of it')).toBeVisible()
+  expect(useAssistant.getState().chat.turns.map(({ role }) => role)).toEqual(['user', 'assistant'])
+  expect(retry.elements()).toEqual([])
+})
+
 test.each([
   ['attached', attachMail],
   ['taken into a new chat', startChat]

@@ -11,6 +11,7 @@ import { useAssistant } from './assistant-store.ts'
 import { AssistantTimeline } from './assistant-timeline.tsx'
 import { ChatHistoryMenu } from './chat-history-menu.tsx'
 import { startChat } from './chats.ts'
+import { focusMessageBox } from './message-box.ts'
 import { closeAssistant } from './open-assistant.ts'
 
 /** The chat about the user's mail, in the reader's place. */
@@ -35,8 +36,10 @@ export function AssistantPanel() {
 function AssistantHeader() {
   const title = useAssistant(({ chat, pending }) => (chat.turns.length === 0 && pending[0]?.subject) || chat.title)
   const expanded = useUi(({ readerExpanded }) => readerExpanded)
-  const startAnew = () =>
+  const startAnew = () => {
+    focusMessageBox()
     startChat(useUi.getState().selectedMailId).catch((error) => toastError(error, 'Could not start a new chat.'))
+  }
   return (
     <header className="drag-region flex h-[68px] shrink-0 items-center gap-2.5 pr-window-controls pl-6">
       <span className="text-accent-ink">

@@ -13,6 +13,7 @@ import { askQuestion, retryAssistant } from './ask.ts'
 import { useAssistant } from './assistant-store.ts'
 import { ChatMailCard } from './chat-mail-card.tsx'
 import { removePending } from './chats.ts'
+import { focusMessageBox } from './message-box.ts'
 import { ToolStep } from './tool-step.tsx'
 import { useStickToBottom } from './use-stick-to-bottom.ts'
 
@@ -44,10 +45,18 @@ export function AssistantTimeline() {
         {fresh && !empty && <DayChip />}
         <Turns turns={turns} />
         {pending.map((mail) => (
-          <ChatMailCard key={mail.mailId} mail={mail} onRemove={() => removePending(mail.mailId)} />
+          <ChatMailCard
+            key={mail.mailId}
+            mail={mail}
+            onRemove={() => {
+              focusMessageBox()
+              removePending(mail.mailId)
+            }}
+          />
         ))}
         {run && <RunStatus run={run} />}
         {error !== null && !run && <ErrorNotice message={error} />}
+        {error === null && !run && !fresh && turns.at(-1)?.role !== 'assistant' && <RetryButton />}
         {fresh && !run && <Suggestions aboutMail={!empty} />}
       </div>
     </div>
@@ -133,9 +142,15 @@ function ErrorNotice({ message }: { readonly message: string }) {
           Upgrade plan
         </button>
       )}
-      <button type="button" className={pillTinted} onClick={retryAssistant}>
-        Try again
-      </button>
+      <RetryButton />
     </div>
+  )
+}
+
+function RetryButton() {
+  return (
+    <button type="button" className={`${pillTinted} self-start`} onClick={retryAssistant}>
+      Try again
+    </button>
   )
 }

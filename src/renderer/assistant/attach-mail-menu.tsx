@@ -11,6 +11,7 @@ import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { useAssistant } from './assistant-store.ts'
 import { attachedIds, attachMail } from './chats.ts'
+import { focusMessageBox } from './message-box.ts'
 
 const PICKER_LIMIT = 8
 const TYPING_PAUSE_MS = 150
@@ -53,7 +54,10 @@ function Picker() {
         <PopoverClose
           key={row.id}
           disabled={attached.has(row.id)}
-          onClick={() => void attachMail(row.id).catch(toastError)}
+          onClick={() => {
+            focusMessageBox()
+            attachMail(row.id).catch(toastError)
+          }}
           className={`block w-full rounded-[9px] px-3 py-1.5 text-left text-sm enabled:hover:bg-fill-strong disabled:opacity-50 ${INNER_FOCUS_RING}`}
         >
           <span className="flex items-center gap-2">

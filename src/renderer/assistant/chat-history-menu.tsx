@@ -11,6 +11,7 @@ import { useLiveQuery } from '../store/use-live-query.ts'
 import { useAssistant } from './assistant-store.ts'
 import { chatPreview } from './chat.ts'
 import { deleteChat, openChat } from './chats.ts'
+import { focusMessageBox } from './message-box.ts'
 
 const LISTED_CHATS = 50
 
@@ -48,7 +49,10 @@ function ChatList() {
 
 function ChatRow({ chat }: { readonly chat: AssistantChat }) {
   const shown = useAssistant((state) => state.chat.id === chat.id)
-  const open = () => openChat(chat.id).catch((error) => toastError(error, 'Could not open this conversation.'))
+  const open = () => {
+    focusMessageBox()
+    openChat(chat.id).catch((error) => toastError(error, 'Could not open this conversation.'))
+  }
   const remove = async () => {
     if (!(await confirmAction('Delete this conversation?', 'Delete', 'It will be removed from the list.'))) return
     await deleteChat(chat.id).catch((error) => toastError(error, 'Could not delete this conversation.'))

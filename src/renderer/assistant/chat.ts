@@ -1,6 +1,6 @@
 import { shortenText, squashWhitespace } from '../../shared/text.ts'
 import type { AssistantChat, AttachedChatMail, ChatMail, ChatTurn, MailRef } from '../store/assistant-chat.ts'
-import { stripCitations } from './citations.ts'
+import { plainWords } from './rich-text-blocks.ts'
 
 const NEW_CHAT_TITLE = 'New chat'
 const MAX_TITLE_CHARS = 80
@@ -62,10 +62,16 @@ export function withoutUnansweredCall(chat: AssistantChat): AssistantChat {
   return { ...chat, turns, updatedAt: turns.at(-1)?.at ?? chat.createdAt }
 }
 
+/** Without an answer at its end that was stopped or broke off, so that the question can be asked again. */
+export function withoutBrokenAnswer(chat: AssistantChat): AssistantChat {
+  const last = chat.turns.at(-1)
+  return last?.role === 'assistant' && last.stopped ? { ...chat, turns: chat.turns.slice(0, -1) } : chat
+}
+
 /** The last thing said, in one line. */
 export function chatPreview({ turns }: AssistantChat): string {
   const said = turns.flatMap((turn) => (turn.role === 'tool' ? [] : turn.text)).findLast((text) => text.trim() !== '')
-  return cap(stripCitations((said ?? '').replace(/<\/?draft\s*>/gi, ' ')), MAX_PREVIEW_CHARS)
+  return cap(plainWords((said ?? '').replace(/<\/?draft\s*>/gi, ' ')), MAX_PREVIEW_CHARS)
 }
 
 export function cap(text: string, max: number): string {

@@ -17,7 +17,7 @@ const GONE_REPLY_MESSAGE = 'The email this draft answers is no longer in your ma
 /** Opens a draft of an answer in the composer, unless the user keeps what they are writing there. */
 export async function composeFromDraft(turnId: string, partIndex: number): Promise<void> {
   const { chat } = useAssistant.getState()
-  const part = answerParts(chat, turnId)[partIndex]
+  const part = answerParts(chat, turnId, useApp.getState().accounts)[partIndex]
   if (part?.kind !== 'draft') return
   const { draft, replyTo } = part
   const mail = replyTo && (await getFullMessage(db, replyTo.mailId))

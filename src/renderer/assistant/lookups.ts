@@ -37,7 +37,7 @@ const MAX_TODOS = 30
 export interface ToolOutcome {
   /** With the references that the lookup gave out. */
   readonly chat: AssistantChat
-  readonly turn: Pick<TurnOf<'tool'>, 'name' | 'result' | 'label' | 'refs'>
+  readonly turn: Pick<TurnOf<'tool'>, 'name' | 'result' | 'label' | 'refs' | 'total'>
 }
 
 interface Finding {
@@ -45,6 +45,7 @@ interface Finding {
   readonly label: string
   readonly chat?: AssistantChat
   readonly refs?: readonly string[]
+  readonly total?: number
 }
 
 /** Looks up what the model asks for. Never fails: it is told what went wrong, and may try something else. */
@@ -54,9 +55,12 @@ export async function runAssistantTool(chat: AssistantChat, call: ToolCall): Pro
     const result = 'The lookup failed because the local mailbox could not be read. Answer without it.'
     return { result, label: 'Lookup failed' }
   })
-  const { label, refs = [] } = finding
+  const { label, refs = [], total } = finding
   const result = capText(finding.result, MAX_ASSISTANT_TOOL_RESULT_CHARS)
-  return { chat: finding.chat ?? chat, turn: { name: call.name || 'unknown', result, label, refs } }
+  return {
+    chat: finding.chat ?? chat,
+    turn: { name: call.name || 'unknown', result, label, refs, ...(total !== undefined && { total }) }
+  }
 }
 
 async function dispatch(chat: AssistantChat, { name, arguments: args }: ToolCall): Promise<Finding> {
@@ -69,7 +73,8 @@ async function dispatch(chat: AssistantChat, { name, arguments: args }: ToolCall
       return todosTool(chat, args.include_done === true || args.include_done === 'true')
     default:
       return {
-        result: `Unknown tool ${JSON.stringify(name)}. The tools are search_mail, read_mail and list_todos, called as <tool_call>{"name": "search_mail", "arguments": {"query": "invoice"}}</tool_call>.`,
+        // Without an example of a call: the model would repeat it in its answer, and the user see it.
+        result: `Unknown tool ${JSON.stringify(name)}. The tools are search_mail, read_mail and list_todos.`,
         label: 'Tried an unknown lookup'
       }
   }
@@ -82,7 +87,8 @@ async function searchTool(chat: AssistantChat, args: ToolCall['arguments']): Pro
   if ('error' in parsed) return { result: parsed.error, label: 'Could not search mail' }
   const found = await findMail(parsed.search)
   const given = withRefs(chat, found.matches.map(toRef))
-  return { ...given, result: await searchResultText(found, given.refs), label: searchLabel(parsed.search) }
+  const result = await searchResultText(found, given.refs)
+  return { ...given, result, label: searchLabel(parsed.search), total: found.total }
 }
 
 async function searchResultText(

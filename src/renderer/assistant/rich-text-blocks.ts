@@ -1,5 +1,5 @@
 import { hasText, linesOf } from './answer-draft.ts'
-import { CITATION } from './citations.ts'
+import { CITATION, stripCitations } from './citations.ts'
 
 // All the form that an answer can have. It knows neither pictures nor links on purpose: a mail could talk the
 // model into writing one whose address carries other mail away.
@@ -16,7 +16,7 @@ export interface Block {
 const BULLET = /^\s*[-*•]\s+(?=\S)/
 const NUMBER = /^\s*\d{1,3}[.)]\s+(?=\S)/
 const HEADING = /^\s*#{1,6}\s+(?=\S)/
-const MARK = new RegExp(String.raw`\*\*([^*\n]+)\*\*|${CITATION.source}`, 'g')
+const BOLD = /\*\*([^*\n]+)\*\*/g
 
 export function parseRichText(text: string): readonly Block[] {
   const blocks: Block[] = []
@@ -41,15 +41,25 @@ function kindOf(line: string): Block['kind'] {
 
 /** A line of a block, without the mark that made it an item or a heading. */
 export function parseInline(line: string): readonly Inline[] {
-  if (HEADING.test(line)) return [{ kind: 'bold', text: line.replace(HEADING, '') }]
-  const text = line.replace(BULLET.test(line) ? BULLET : NUMBER, '')
+  const isHeading = HEADING.test(line)
+  const mark = [HEADING, BULLET, NUMBER].find((each) => each.test(line))
+  // Between two pieces of plain text stands what is bold.
+  const pieces = (mark ? line.replace(mark, '') : line).split(BOLD)
+  return pieces.flatMap((piece, index) => withCitations(piece, isHeading || index % 2 === 1 ? 'bold' : 'text'))
+}
+
+function withCitations(text: string, kind: 'text' | 'bold'): readonly Inline[] {
   const inlines: Inline[] = []
   let position = 0
-  for (const { 0: mark, 1: bold, index } of text.matchAll(MARK)) {
-    if (index > position) inlines.push({ kind: 'text', text: text.slice(position, index) })
-    if (bold) inlines.push({ kind: 'bold', text: bold })
-    else for (const [ref] of mark.matchAll(/m\d+/g)) inlines.push({ kind: 'citation', ref })
-    position = index + mark.length
+  for (const { 0: citation, index } of text.matchAll(CITATION)) {
+    if (index > position) inlines.push({ kind, text: text.slice(position, index) })
+    for (const [ref] of citation.matchAll(/m\d+/g)) inlines.push({ kind: 'citation', ref })
+    position = index + citation.length
   }
-  return position < text.length ? [...inlines, { kind: 'text', text: text.slice(position) }] : inlines
+  return position < text.length ? [...inlines, { kind, text: text.slice(position) }] : inlines
+}
+
+/** The text for those who see neither bold nor citations. */
+export function plainWords(text: string): string {
+  return stripCitations(text.replace(/^[ \t]*#{1,6}[ \t]+(?=\S)/gm, '').replace(BOLD, '$1'))
 }

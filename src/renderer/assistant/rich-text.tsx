@@ -24,9 +24,17 @@ export const RichText = memo(function RichText({ text, caret = false }: TextProp
     <div className="wrap-anywhere flex select-text flex-col gap-3 text-[15px] leading-relaxed">
       {blocks.map(({ kind, lines }, index) => {
         const [Block, look] = LOOKS[kind]
+        // A point below an item of a numbered list.
+        const inset = kind === 'bullets' && /^\s/.test(lines[0] ?? '') ? 'ms-6' : ''
         const caretAt = caret && index === blocks.length - 1 ? lines.length - 1 : -1
         return (
-          <Block key={index} dir="auto" className={look}>
+          // A list that a point below one of its items has cut in two goes on counting.
+          <Block
+            key={index}
+            dir="auto"
+            className={`${look} ${inset}`}
+            {...(kind === 'numbers' && { start: firstNumber(lines) })}
+          >
             {lines.map((line, position) => (
               <Line key={position} text={line} inList={kind !== 'paragraph'} caret={position === caretAt} />
             ))}
@@ -36,6 +44,10 @@ export const RichText = memo(function RichText({ text, caret = false }: TextProp
     </div>
   )
 })
+
+function firstNumber([line = '']: readonly string[]): number {
+  return Number.parseInt(line, 10)
+}
 
 const LOOKS = {
   paragraph: ['p', ''],

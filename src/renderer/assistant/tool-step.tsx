@@ -19,7 +19,7 @@ const ICONS = new Map<string, LucideIcon>([
 const LINE = 'flex max-w-full items-center gap-2 self-start text-muted text-sm'
 
 /** What was looked up, and on a click what that found. */
-export function ToolStep({ turn: { name, label, refs } }: { readonly turn: TurnOf<'tool'> }) {
+export function ToolStep({ turn: { name, label, refs, total = refs.length } }: { readonly turn: TurnOf<'tool'> }) {
   const known = useAssistant(({ chat }) => chat.mails)
   const [expanded, setExpanded] = useState(false)
   const found = name === 'read_mail' ? [] : refs.filter((ref) => ref in known)
@@ -29,7 +29,7 @@ export function ToolStep({ turn: { name, label, refs } }: { readonly turn: TurnO
       <Icon aria-hidden size={15} className="shrink-0" />
       <span className="truncate">
         <bdi>{label}</bdi>
-        {name === 'search_mail' && ` · ${resultCount(refs.length)}`}
+        {name === 'search_mail' && ` · ${resultCount(refs.length, total)}`}
       </span>
     </>
   )
@@ -58,7 +58,8 @@ export function ToolStep({ turn: { name, label, refs } }: { readonly turn: TurnO
   )
 }
 
-function resultCount(count: number): string {
+function resultCount(count: number, total: number): string {
+  if (total > count) return `${count} of ${total}`
   return count === 1 ? '1 result' : `${count || 'no'} results`
 }
 

@@ -9,13 +9,27 @@ interface ComposeAiState {
   readonly error: string | null
   /** The body from before the run, to be put back when it fails. */
   readonly before: Pick<ComposeDraft, 'html' | 'text'> | null
+  /** What the run was told, to be put back when it fails. */
+  readonly told: string
+  /** Stays below what the AI writes. */
+  readonly signature: string
 }
 
-export const IDLE_AI: ComposeAiState = { status: 'idle', requestId: null, streamed: '', error: null, before: null }
+export const IDLE_AI: ComposeAiState = {
+  status: 'idle',
+  requestId: null,
+  streamed: '',
+  error: null,
+  before: null,
+  told: '',
+  signature: ''
+}
 
 export interface ComposeState {
   readonly draft: ComposeDraft | null
   readonly ai: ComposeAiState
+  /** What is typed for the AI. It stands here as the card goes whenever something takes the reader's place. */
+  readonly instruction: string
   readonly layout: 'docked' | 'expanded' | 'minimized'
   /** Rises when the body is replaced from outside the editor, which then loads it. */
   readonly contentVersion: number
@@ -31,6 +45,7 @@ interface ComposeActions {
   /** A body from elsewhere, for the editor to load. */
   replaceBody(html: string, text: string): void
   setAi(patch: Partial<ComposeAiState>): void
+  setInstruction(instruction: string): void
   /** Notes how the sending of a draft stands, which is no change of its message. Answers whether it is the open one. */
   restate(draft: ComposeDraft): boolean
   setLayout(layout: ComposeState['layout']): void
@@ -40,7 +55,7 @@ interface ComposeActions {
   dismissMissingFiles(): void
 }
 
-const AT_REST = { ai: IDLE_AI, layout: 'docked' } as const
+const AT_REST = { ai: IDLE_AI, instruction: '', layout: 'docked' } as const
 
 /** The one message being written, and all that the composer knows about it. */
 export const useCompose = create<ComposeState & ComposeActions>()((set, get) => {
@@ -61,6 +76,7 @@ export const useCompose = create<ComposeState & ComposeActions>()((set, get) => 
         draft ? { draft: revised(draft, { ...draft, html, text }), contentVersion: contentVersion + 1 } : {}
       ),
     setAi: (patch) => set(({ ai }) => ({ ai: { ...ai, ...patch } })),
+    setInstruction: (instruction) => set({ instruction }),
     restate(draft) {
       const isOpen = get().draft?.id === draft.id
       if (isOpen) set({ draft })

@@ -1,8 +1,8 @@
 import type { Editor } from '@tiptap/core'
 import { Paperclip } from 'lucide-react'
-import { motion } from 'motion/react'
+import { motion, useIsPresent } from 'motion/react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { linkButton } from '../kit/styles.ts'
+import { BELOW_NOTICES, linkButton } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import type { ComposeDraft } from './compose-draft.ts'
 import { ComposeEditor } from './compose-editor.tsx'
@@ -42,6 +42,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const [editor, setEditor] = useState<Editor | null>(null)
   const { dragging, handlers } = useFileDrop()
 
+  // Or what is said as the card goes would drop down a moment later.
+  const belowNotices = useIsPresent() ? BELOW_NOTICES : ''
   const minimized = layout === 'minimized'
   const fills = fill || layout === 'expanded'
   const hasAttachments = draft.attachments.length > 0
@@ -79,7 +81,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
         exit={{ opacity: 0, y: 24 }}
         transition={{ duration: 0.2, ease: 'easeOut' }}
         style={fills ? {} : cardSize(minHeight, height)}
-        className={`no-drag relative mx-3 mb-4 flex flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${fills ? 'min-h-0 flex-1' : 'shrink-0'}`}
+        className={`no-drag relative mx-3 mb-4 flex flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${fills ? 'min-h-0 flex-1' : `shrink-0 ${belowNotices}`}`}
         onKeyDown={pressKey}
         {...handlers}
       >
@@ -103,7 +105,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
           <AttachmentChips attachments={draft.attachments} />
           <ComposeOptions draft={draft} />
           {/* In a low window the rest scrolls behind it. */}
-          <div className="bottom-0 bg-surface [@media(min-height:400px)]:sticky">
+          <div className={`bottom-0 bg-surface [@media(min-height:400px)]:sticky ${fills ? belowNotices : ''}`}>
             <AiBar editor={editor} accountId={draft.accountId} onAttach={pickFiles} />
           </div>
         </div>

@@ -1,7 +1,7 @@
 import { ChevronUp } from 'lucide-react'
 import { motion } from 'motion/react'
 import { IconButton } from '../kit/icon-button.tsx'
-import { FOCUS_RING } from '../kit/styles.ts'
+import { BELOW_NOTICES, FOCUS_RING } from '../kit/styles.ts'
 import type { ComposeDraft } from './compose-draft.ts'
 import { MODE_ICON } from './modes.ts'
 
@@ -20,7 +20,7 @@ export function MinimizedBar({ draft, onRestore }: MinimizedBarProps) {
       animate={{ opacity: 1, y: 0 }}
       exit={{ opacity: 0, y: 12 }}
       transition={{ duration: 0.16 }}
-      className="no-drag mx-3 mb-4 flex shrink-0 items-center gap-1 rounded-full border-[0.5px] border-line bg-surface p-1.5 shadow-float"
+      className={`no-drag mx-3 mb-4 flex shrink-0 items-center gap-1 rounded-full border-[0.5px] border-line bg-surface p-1.5 shadow-float ${BELOW_NOTICES}`}
     >
       <button
         type="button"

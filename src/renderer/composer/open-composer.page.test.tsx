@@ -5,6 +5,8 @@ import type { MailAccount } from '../../shared/mail-account.ts'
 import { ConfirmDialog } from '../kit/confirm.tsx'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import { putMessages } from '../store/messages.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { useCompose } from './compose-store.ts'
 import { createDraft } from './create-draft.ts'
@@ -59,16 +61,24 @@ test('an answer to one draft says nothing about the next', async () => {
   expect(compose().draft?.text).toBe('Restored meanwhile')
 })
 
-test('a double click on "Reply" opens one reply, "Reply all" after it another', async () => {
+test('a double click on "Reply" opens one reply, "Reply all" after it another, and only what was written is asked about', async () => {
   const mail = makeMessage({ cc: [{ email: 'bob@example.org' }] })
+  await putMessages(db, [mail])
   await openComposer('reply', mail)
   const opened = compose().draft?.id
   await openComposer('reply', mail)
   expect(compose().draft?.id).toBe(opened)
-  const opening = openComposer('reply', mail, { all: true })
-  await page.getByRole('button', { name: 'Discard' }).click()
-  await opening
+  await openComposer('reply', mail, { all: true })
   expect(compose().draft?.cc).toBe('bob@example.org')
+  await openComposer('new')
+  expect(compose().draft?.mode).toBe('new')
+
+  await openComposer('reply', mail, { all: true })
+  compose().update({ bcc: 'cat@example.org' })
+  const opening = openComposer('new')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await opening
+  expect(compose().draft?.bcc).toBe('cat@example.org')
 })
 
 test('without an account there is nothing to write from', async () => {

@@ -2,6 +2,8 @@ import type { MailMessage } from '../../shared/mail-message.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { isSending, useCompose } from './compose-store.ts'
 import { createDraft, createForward, createReply, isUntouchedReply } from './create-draft.ts'
@@ -43,8 +45,11 @@ export async function openComposer(
 
 /** Whether the open draft may make way for another. */
 export async function confirmDiscardCurrent(): Promise<boolean> {
+  const answeredId = useCompose.getState().draft?.sourceMailId
+  const answered = answeredId === undefined ? undefined : await db.messages.get(answeredId)
+  // Only now, as the user may have typed meanwhile.
   const { draft } = useCompose.getState()
-  if (!draft || isEmpty(draft) || isSending({ draft })) return true
+  if (!draft || isEmpty(draft) || isSending({ draft }) || (answered && isUnwrittenReply(draft, answered))) return true
   if (!(await confirmAction('Discard the message you are writing?', 'Discard'))) return false
   // The answer was about this draft; another may have been opened in the meantime.
   const current = useCompose.getState().draft
@@ -68,6 +73,14 @@ export function discardComposer(): void {
 function accountInView(): string | undefined {
   const { view } = useUi.getState()
   return 'accountId' in view ? view.accountId : undefined
+}
+
+/** The composer chose the recipients itself, of a reply or of one to all. */
+function isUnwrittenReply(draft: ComposeDraft, mail: MessageRow): boolean {
+  const { accounts } = useApp.getState()
+  const { ai, instruction } = useCompose.getState()
+  const begun = draft.bcc.trim() !== '' || instruction.trim() !== '' || ai.status === 'streaming'
+  return !begun && [true, false].some((all) => isUntouchedReply(draft, mail, { accounts, all }))
 }
 
 function isEmpty({ text, to, attachments }: ComposeDraft): boolean {

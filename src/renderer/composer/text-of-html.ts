@@ -31,6 +31,14 @@ export function textOfBody(html: string): string {
   return linesOf(parseOwnHtml(html).body, true).join('\n')
 }
 
+/** What follows a link's words: its address, unless the words are that, or there are none. */
+export function addressAfter(words: string, href: string): string {
+  const address = href.trim()
+  if (words.trim() === '' || !/^(?:https?|mailto|tel):/i.test(address) || bare(words.trim()) === bare(address))
+    return ''
+  return ` <${address.replace(/^mailto:/i, '').replace(/\s/g, encodeURIComponent)}>`
+}
+
 function linesOf(element: HTMLElement, keepsSpaces: boolean): readonly string[] {
   const lines = new TextLines()
   writeChildren(element, { lines, keepsSpaces, inList: false })
@@ -128,13 +136,10 @@ function describePicture({ alt }: HTMLImageElement): string {
   return /[\p{L}\p{N}]/u.test(alt) ? `[${alt.trim()}]` : alt
 }
 
-/** The address follows the words, unless they are the address or there are none. */
 function writeLink(link: HTMLAnchorElement, context: Context): void {
   writeChildren(link, context)
-  const address = link.getAttribute('href')?.trim() ?? ''
-  const words = link.textContent.trim() || (link.querySelector('img')?.alt.trim() ?? '')
-  if (words === '' || !/^(?:https?|mailto|tel):/i.test(address) || bare(words) === bare(address)) return
-  context.lines.words(` <${address.replace(/^mailto:/i, '').replace(/\s/g, encodeURIComponent)}>`)
+  const words = link.textContent.trim() || (link.querySelector('img')?.alt ?? '')
+  context.lines.words(addressAfter(words, link.getAttribute('href') ?? ''))
 }
 
 function bare(address: string): string {

@@ -28,3 +28,8 @@ export const dialogOverlayClass =
   'no-drag fixed inset-0 z-40 bg-backdrop in-data-gpu:backdrop-blur-[2px] data-[state=open]:animate-fade-in'
 export const dialogSheetClass =
   'no-drag fixed top-1/2 left-1/2 z-40 flex -translate-x-1/2 -translate-y-1/2 flex-col overflow-hidden rounded-3xl border-[0.5px] border-line bg-sheet shadow-float outline-focus focus-visible:outline-2 data-[state=open]:animate-sheet-in'
+
+/** On what the user is writing in: the notices keep clear of its buttons. */
+export const BELOW_NOTICES = '[anchor-name:--below-notices]'
+/** Where that leaves room for the notices; the window's edge when nothing is being written. */
+export const ABOVE_WRITING = 'calc(anchor(--below-notices top, 0px) + 20px)'

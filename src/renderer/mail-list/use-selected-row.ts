@@ -9,19 +9,25 @@ export function useSelectedRow(rows: readonly ListRow[] | undefined): void {
   const openId = useUi(({ selectedMailId }) => selectedMailId)
   useEffect(() => {
     if (!rows || openId === null || rows.some(({ id }) => id === openId)) return
-    const { selectMail } = useUi.getState()
     const row = rows.find(({ conversation }) => conversation?.ids.includes(openId))
     if (row) {
-      selectMail(row.id)
+      relist(row.id)
       return
     }
     let cancelled = false
     void db.messages.get(openId).then((open) => {
       const listed = open && rows.find((each) => conversationKey(each) === conversationKey(open))
-      if (listed && !cancelled && useUi.getState().selectedMailId === openId) selectMail(listed.id)
+      if (listed && !cancelled && useUi.getState().selectedMailId === openId) relist(listed.id)
     })
     return () => {
       cancelled = true
     }
   }, [rows, openId])
+}
+
+/** Nobody has chosen another mail, which would close the assistant in the middle of a question. */
+function relist(id: string): void {
+  const { assistantOpen, selectMail, setAssistantOpen } = useUi.getState()
+  selectMail(id)
+  setAssistantOpen(assistantOpen)
 }

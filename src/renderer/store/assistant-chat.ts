@@ -32,6 +32,8 @@ export type ChatTurn = { readonly id: string; readonly at: number } & (
       readonly result: string
       readonly label: string
       readonly refs: readonly string[]
+      /** How many mails a search has found; the references are those of the best. */
+      readonly total?: number
     }
 )
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { AI_PAID_PLANS, AI_PLANS, type Billing, type Promo } from '../../../bridge/ai-account.ts'
-import { isStripePage, type StripeHost } from './stripe-pages.ts'
+import { type StripeHost, stripePage } from './stripe-pages.ts'
 
 // The service's answers, each checked and turned into the record that the program uses.
 
@@ -155,7 +155,8 @@ export const promoAnswer = terms
   )
 
 export function pageAnswer(host: StripeHost) {
-  return z.object({ url: z.string().refine((url) => isStripePage(url, host)) }).transform(({ url }) => url)
+  const url = z.string().transform((url) => stripePage(url, host))
+  return z.object({ url: url.pipe(z.string()) }).transform(({ url }) => url)
 }
 
 export const anyAnswer = z.unknown().transform((): void => {})

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { AI_PAID_PLANS } from '../../../bridge/ai-account.ts'
+import { AI_EMAIL_CHARS, MAX_AI_PASSWORD_CHARS } from '../../../shared/ai-limits.ts'
 import {
   AI_KEY_PROVIDERS,
   MAX_AI_BASE_URL_CHARS,
@@ -9,8 +10,8 @@ import {
 import { payload } from '../register-request.ts'
 import { creditPackId } from './account-answers.ts'
 
-const email = z.string().trim().min(3).max(320)
-const password = z.string().min(1).max(128)
+const email = z.string().trim().min(AI_EMAIL_CHARS.min).max(AI_EMAIL_CHARS.max)
+const password = z.string().min(1).max(MAX_AI_PASSWORD_CHARS)
 const code = z.string().trim().min(1).max(20)
 const credentials = z.object({ email, password })
 const codeAndPassword = z.object({ email, code, password })

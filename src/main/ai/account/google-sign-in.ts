@@ -24,9 +24,7 @@ export class GoogleSignIn {
   constructor(ai: AiService, identity: GoogleIdentity) {
     this.ai = ai
     this.identity = identity
-    ai.onSessionChange(() => {
-      this.pending = null
-    })
+    ai.onSessionChange(() => this.cancel())
   }
 
   options(): { readonly available: boolean; readonly mailbox: string | null } {
@@ -61,7 +59,8 @@ export class GoogleSignIn {
       this.pending = null
       throw new AiUserError(GOOGLE_AGAIN_MESSAGE)
     }
-    return ai.open(await ai.accounts.google(pending.idToken, password))
+    const { signal } = this.running
+    return openUnlessCancelled(ai, await ai.accounts.google(pending.idToken, password), signal)
   }
 
   /** Google's word takes the place of the current password. */

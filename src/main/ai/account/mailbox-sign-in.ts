@@ -27,9 +27,7 @@ export class MailboxSignIn {
 
   constructor(collaborators: Collaborators) {
     this.services = collaborators
-    collaborators.ai.onSessionChange(() => {
-      this.pendingCode = null
-    })
+    collaborators.ai.onSessionChange(() => this.cancel())
   }
 
   /** Those that need no mail come first. */
@@ -57,9 +55,8 @@ export class MailboxSignIn {
     if (!mailbox) throw new AiUserError(MAILBOX_GONE_MESSAGE)
     if (google.identity.covers(mailbox)) return google.signIn({ email: mailbox.email })
 
-    this.cancel()
-    this.run = new AbortController()
-    const { signal } = this.run
+    this.pendingCode = null
+    const signal = this.startRun()
     try {
       return await this.signInByCode(mailbox, signal)
     } catch (error) {
@@ -75,13 +72,20 @@ export class MailboxSignIn {
     ai.assertSessionStorage()
     if (!this.pendingCode) throw new AiUserError(MAILBOX_CODE_AGAIN_MESSAGE)
     const { email, request } = this.pendingCode
-    this.run?.abort()
-    return ai.open(await ai.accounts.confirmSignInCode(email, code, request))
+    const signal = this.startRun()
+    return openUnlessCancelled(ai, await ai.accounts.confirmSignInCode(email, code, request), signal)
   }
 
   cancel(): void {
     this.run?.abort()
     this.pendingCode = null
+  }
+
+  /** Ends the one before. */
+  private startRun(): AbortSignal {
+    this.run?.abort()
+    this.run = new AbortController()
+    return this.run.signal
   }
 
   private async signInByCode(mailbox: MailAccount, signal: AbortSignal): Promise<SignInResult> {

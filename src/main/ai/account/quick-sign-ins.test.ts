@@ -13,6 +13,7 @@ import { GoogleIdentity } from './google-identity.ts'
 import { GoogleSignIn } from './google-sign-in.ts'
 import { ImapMailboxCodes } from './mailbox-codes.ts'
 import { MailboxSignIn } from './mailbox-sign-in.ts'
+import { signIn } from './sign-in.ts'
 
 const dovecot = inject('dovecot')
 const ANN = 'ann.lee@gmail.com'
@@ -117,6 +118,17 @@ describe('a mailed code', () => {
     await ended
   })
 
+  test('makes no account once the user has signed in to another', async () => {
+    const { id, email } = await addMailbox()
+    service.addUser(ANN)
+    const ended = expect(byMailbox().signIn(id)).rejects.toThrow(SIGN_IN_CANCELLED)
+    const { source } = await codeMail()
+    await signIn(ai, { email: ANN, password: SERVICE_PASSWORD })
+    deliver(dovecot, email, source)
+    await ended
+    expect([ai.currentSession()?.email, service.users.has(email)]).toEqual([ANN, false])
+  })
+
   test('opens no account that has a password', async () => {
     const { id, email } = await addMailbox()
     service.addUser(email)
@@ -158,6 +170,15 @@ describe('Google', () => {
     browser.mockImplementation(async () => google.cancel())
     await expect(google.signIn({ browser: true })).rejects.toThrow(SIGN_IN_CANCELLED)
     expect(service.requests).toEqual([])
+  })
+
+  test('is forgotten once the user has signed in by password', async () => {
+    service.addUser('mara@mail.test')
+    browser.mockImplementation(
+      async () => void (await signIn(ai, { email: 'mara@mail.test', password: SERVICE_PASSWORD }))
+    )
+    await expect(google.signIn({ browser: true })).rejects.toThrow(SIGN_IN_CANCELLED)
+    expect([ai.currentSession()?.email, service.users.has(ANN)]).toEqual(['mara@mail.test', false])
   })
 
   test('cancelled while a mailbox is asked, opens no browser', async () => {

@@ -1,7 +1,7 @@
 import type { Schema } from '../../../shared/validation.ts'
 import { Deadline } from '../../deadline.ts'
 import { AiUserError, networkDetail } from '../errors.ts'
-import { errorFieldsIn, parseJson } from '../json.ts'
+import { errorFieldsIn, isForeignAnswer, parseJson } from '../json.ts'
 import { serviceApiError, serviceBadResponse, serviceNetworkError, serviceTimeoutError } from '../service-errors.ts'
 
 export const NOT_CONFIGURED_MESSAGE =
@@ -30,11 +30,21 @@ export async function requestService<Answer>(
   request: ServiceRequest,
   schema: Schema<Answer>
 ): Promise<Answer> {
-  const { ok, status, json } = await exchange(settings, request)
-  if (!ok) throw serviceApiError(errorFieldsIn(json, status, request.token) ?? { status })
+  const { ok, status, text } = await exchange(settings, request)
+  const json = parseJson(text)
+  if (!ok) {
+    const refusal = errorFieldsIn(json, status, ...secretsOf(request))
+    throw serviceApiError(refusal ?? { status, isForeign: isForeignAnswer(text) })
+  }
   const answer = schema.safeParse(json)
   if (!answer.success) throw serviceBadResponse()
   return answer.data
+}
+
+/** A promo code is none: its refusal names it to the user. */
+function secretsOf({ path, token = '', body = {} }: ServiceRequest): readonly string[] {
+  const typed = path.startsWith('/v1/auth/') ? Object.values(body).filter((value) => typeof value === 'string') : []
+  return [token, ...typed]
 }
 
 async function exchange(
@@ -53,9 +63,11 @@ async function exchange(
         ...(/^[A-Za-z\d-]{1,35}$/.test(locale) && { 'Accept-Language': locale })
       },
       ...(body && { body: JSON.stringify(body) }),
+      // Passwords and tokens are for this address alone.
+      redirect: 'error',
       signal: deadline.signal
     })
-    return { ok: response.ok, status: response.status, json: parseJson(await response.text()) }
+    return { ok: response.ok, status: response.status, text: await response.text() }
   } catch (error) {
     throw deadline.expired ? serviceTimeoutError() : serviceNetworkError(networkDetail(error, token))
   } finally {

@@ -3,8 +3,12 @@ export type StripeHost = (typeof STRIPE_PAGE_HOSTS)[keyof typeof STRIPE_PAGE_HOS
 
 const MAX_PAGE_URL_CHARS = 4096
 
-/** The user will type a card's number into this page: the service's word for it is not enough. */
-export function isStripePage(value: string, host: StripeHost): boolean {
+/**
+ * The page's address, or null for any but the host's own. The user will type a card's number there: the service's word
+ * for it is not enough.
+ */
+export function stripePage(value: string, host: StripeHost): string | null {
   const url = value.length <= MAX_PAGE_URL_CHARS ? URL.parse(value) : null
-  return url?.protocol === 'https:' && url.host === host && url.username === '' && url.password === ''
+  const isOwn = url?.protocol === 'https:' && url.host === host && url.username === '' && url.password === ''
+  return isOwn ? url.href : null
 }

@@ -3,7 +3,7 @@ import { Deadline } from '../../deadline.ts'
 import { parseRetryAfter } from '../../retry-after.ts'
 import type { JsonObject } from '../../storage/json-file.ts'
 import { abortError, isRetryable, logAiError, networkDetail, ServiceError, scrub } from '../errors.ts'
-import { isJsonObject, parseJsonValue } from '../json.ts'
+import { isForeignAnswer, isJsonObject, parseJsonValue } from '../json.ts'
 import type { ChatParams, ChatWire, Completion } from './chat.ts'
 import { readEvents } from './event-stream.ts'
 import { newAddress, post } from './post.ts'
@@ -125,11 +125,12 @@ export class ChatClient {
     }
     if (response.ok) return response
     const { status } = response
-    const said = this.wire.readError(parseJsonValue(await response.text()), status, this.#token)
+    const text = await response.text()
+    const said = this.wire.readError(parseJsonValue(text), status, this.#token)
     const retryAfterMs = parseRetryAfter(response.headers.get('Retry-After'), Date.now())
     const target = newAddress(response)
     return this.wire.apiError({
-      ...(said ?? { status }),
+      ...(said ?? { status, isForeign: isForeignAnswer(text) }),
       ...(retryAfterMs !== undefined && { retryAfterMs }),
       ...(target && { movedTo: scrub(target.origin + target.pathname, this.#token) })
     })

@@ -22,6 +22,7 @@ const TEXT_EDIT_SYSTEM_PROMPT = prompt`You are the writing assistant of a mail c
 - Answer with the edited text alone: no introduction, notes, quotation marks, tags or code fence around it.
 - Write in the language of the text, unless a custom instruction asks for another.
 - Keep paragraphs, line breaks and list markers. Leave names, addresses, links, numbers, dates, amounts and code as they are.
+- An address in angle brackets is where the words before it link to. Keep it right after them.
 - A fragment of a sentence stays a fragment, so that it fits back into its place.
 - Invent nothing and add nothing: no facts, promises, greetings or sign-offs.
 - A placeholder such as ⟦S1⟧ stands for something private. Copy each placeholder exactly once, unchanged.

@@ -21,6 +21,7 @@ import {
   MAX_ASSISTANT_TOOL_NAME_CHARS,
   MAX_ASSISTANT_TOOL_RESULT_CHARS,
   MAX_ASSISTANT_TURNS,
+  MAX_DRAFT_INSTRUCTION_CHARS,
   MAX_EXPLAIN_CHARS,
   MAX_EXPLAIN_CONTEXT_CHARS,
   MAX_LABEL_SAMPLE_MAILS,
@@ -136,7 +137,7 @@ const draftReply: z.ZodType<ReplyDraftRequest> = z.object({
 const draft: z.ZodType<DraftRequest> = z.object({
   requestId,
   mode: z.enum(['reply', 'forward', 'new', 'rewrite']),
-  instruction: upTo(20_000),
+  instruction: upTo(MAX_DRAFT_INSTRUCTION_CHARS),
   style: z.enum(WRITING_STYLES),
   language: summaryLanguage,
   original: z.object({ subject: line, from: address, date: z.number(), text: body }).exactOptional(),

@@ -2,7 +2,6 @@ import { create } from 'zustand'
 import type { AiPaidPlan, Billing, Promo } from '../../../bridge/ai-account.ts'
 import { useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
-import { errorMessage } from '../../state/error-message.ts'
 import { refreshAiAccount } from '../load-ai-account.ts'
 import { signedInEmail } from './plans.ts'
 
@@ -21,7 +20,6 @@ interface BillingState {
   readonly pending: Purchase | null
   readonly promo: Promo | null
   readonly promoAccount: string | null
-  readonly promoError: string | null
 }
 
 export const useBilling = create<BillingState>()(() => ({
@@ -29,8 +27,7 @@ export const useBilling = create<BillingState>()(() => ({
   busy: null,
   pending: null,
   promo: null,
-  promoAccount: null,
-  promoError: null
+  promoAccount: null
 }))
 
 /** The signed-in address; null stands for nobody. */
@@ -70,27 +67,14 @@ export async function refreshBilling(): Promise<void> {
   await refreshAiAccount()
 }
 
-/** Answers whether the service took the code. */
-export async function applyPromo(typed: string): Promise<boolean> {
-  const code = typed.trim()
-  if (code === '') {
-    useBilling.setState({ promoError: 'Enter a code.' })
-    return false
-  }
+/** Fails with the service's refusal. */
+export async function applyPromo(code: string): Promise<void> {
   const promoAccount = currentAccount()
-  useBilling.setState({ promoError: null })
-  try {
-    useBilling.setState({ promo: await getBridge().ai.checkPromo(code), promoAccount })
-    return true
-  } catch (error) {
-    const promoError = errorMessage(error, 'This code can’t be used right now.')
-    useBilling.setState({ promo: null, promoError })
-    return false
-  }
+  useBilling.setState({ promo: await getBridge().ai.checkPromo(code), promoAccount })
 }
 
 export function clearPromo(): void {
-  useBilling.setState({ promo: null, promoAccount: null, promoError: null })
+  useBilling.setState({ promo: null, promoAccount: null })
 }
 
 export function forgetPromoUnlessFor(account: string | null): void {

@@ -4,6 +4,7 @@ import type { Membership } from './plans.ts'
 
 /** The currencies whose amounts have no minor unit at the payment provider. */
 const ZERO_DECIMAL = 'bif clp djf gnf jpy kmf krw mga pyg rwf ugx vnd vuv xaf xof xpf'.split(' ')
+const THREE_DECIMAL = ['bhd', 'jod', 'kwd', 'omr', 'tnd']
 
 export function grouped(count: number): string {
   return count.toLocaleString('en-US')
@@ -18,8 +19,9 @@ export function fullDate(time: number | Date): string {
 }
 
 export function moneyLabel({ amount, currency }: Price): string {
-  const units = ZERO_DECIMAL.includes(currency.toLowerCase()) ? amount : amount / 100
-  const digits = Number.isInteger(units) ? 0 : 2
+  const decimals = ZERO_DECIMAL.includes(currency) ? 0 : THREE_DECIMAL.includes(currency) ? 3 : 2
+  const units = amount / 10 ** decimals
+  const digits = Number.isInteger(units) ? 0 : decimals
   return units.toLocaleString('en-US', {
     style: 'currency',
     currency: currency.toUpperCase(),
@@ -48,8 +50,8 @@ export function subscriptionNote({ entitled, cancelAtPeriodEnd, periodEnd, disco
   return [state, discount && subscriptionDiscountNote(discount)].filter(Boolean).join(' · ') || null
 }
 
-export function membershipNote(billing: Billing | null): string {
-  return billing?.available
+export function membershipNote(billing: Billing): string {
+  return billing.available
     ? 'Payments are handled by Stripe, in your local currency where it is offered; checkout shows the final price for your location. Switch plans or cancel anytime in Manage subscription. Member support is coming soon.'
     : 'Membership purchasing and member support are coming soon.'
 }

@@ -27,7 +27,7 @@ export function MembershipPlans({ account }: { readonly account: AiAccount | nul
     <SettingsSection
       title="Membership plans"
       description="Every plan includes all of Pelliwick. Paid plans raise the monthly AI allowance that all your devices share."
-      note={membershipNote(billing)}
+      note={billing && membershipNote(billing)}
     >
       <div className="@container flex flex-col gap-3 pt-1">
         <div className="grid @min-[550px]:grid-cols-3 gap-2.5">

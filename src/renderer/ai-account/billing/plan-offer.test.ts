@@ -51,7 +51,8 @@ test.each<[Partial<Subscription>, string | null]>([
 test.each([
   [1950, 'eur', '€19.50'],
   [2000, 'usd', '$20'],
-  [1000, 'jpy', '¥1,000']
+  [1000, 'jpy', '¥1,000'],
+  [5990, 'kwd', 'KWD\u{a0}5.990']
 ])('%i %s is %s', (amount, currency, label) => {
   expect(moneyLabel({ amount, currency })).toBe(label)
 })

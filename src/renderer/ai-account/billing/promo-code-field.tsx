@@ -51,17 +51,13 @@ function HeldPromo({ promo, canSubscribe }: { readonly promo: Promo; readonly ca
 
 function PromoForm({ onDone }: { readonly onDone: () => void }) {
   const [text, setText] = useState('')
-  const { busy: checking, run } = useRequest()
-  const promoError = useBilling(({ promoError }) => promoError)
+  const { busy: checking, error, setError, run } = useRequest()
   const apply = async (event: FormEvent) => {
     event.preventDefault()
     await run(async () => {
-      if (await applyPromo(text)) onDone()
-    })
-  }
-  const cancel = () => {
-    clearPromo()
-    onDone()
+      await applyPromo(text.trim())
+      onDone()
+    }, 'This code can’t be used right now.')
   }
   return (
     <form noValidate onSubmit={(event) => void apply(event)} className="flex flex-col gap-2">
@@ -77,18 +73,21 @@ function PromoForm({ onDone }: { readonly onDone: () => void }) {
           autoCapitalize="characters"
           spellCheck={false}
           value={text}
-          onChange={({ target }) => setText(target.value)}
+          onChange={({ target }) => {
+            setText(target.value)
+            setError(null)
+          }}
           className={`${fieldClass} max-w-72 uppercase tracking-widest placeholder:normal-case placeholder:tracking-normal`}
         />
         <button type="submit" disabled={checking || text.trim() === ''} className={primaryButton}>
           {checking && <Spinner />}
           Apply
         </button>
-        <button type="button" className={secondaryButton} onClick={cancel}>
+        <button type="button" className={secondaryButton} onClick={onDone}>
           Cancel
         </button>
       </div>
-      <ErrorNote error={promoError} />
+      <ErrorNote error={error} />
     </form>
   )
 }

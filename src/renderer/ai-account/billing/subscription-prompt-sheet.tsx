@@ -67,10 +67,10 @@ export function SubscriptionPromptSheet({ prompt, account }: SubscriptionPromptS
           )}
           {showsCredits && <ExtraCredits account={account} />}
           {!showsPlans && showsCredits && <PromoCodeField canSubscribe={false} />}
-          {!showsPlans && !showsCredits && billingLoaded && (
+          {!showsPlans && !showsCredits && billing && (
             <p className="rounded-2xl bg-fill px-4 py-3 text-muted">{membershipNote(billing)}</p>
           )}
-          {showsPlans && <p className="text-muted text-xs">{membershipNote(billing)}</p>}
+          {showsPlans && billing && <p className="text-muted text-xs">{membershipNote(billing)}</p>}
         </div>
         {/* The way out keeps clear of the corner where the sign-in's toast shows. */}
         <footer className="flex items-center gap-6 border-line border-t-[0.5px] px-7 py-3.5">

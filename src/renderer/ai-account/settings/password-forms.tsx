@@ -4,7 +4,7 @@ import { pillPrimary, pillTinted } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { useUi } from '../../state/ui.ts'
-import { codeDigits, codeProblem, newPasswordProblem } from '../form-checks.ts'
+import { codeDigits, codeProblem, newPasswordProblem, passwordProblem } from '../form-checks.ts'
 import { refreshAiAccount } from '../load-ai-account.ts'
 import {
   Address,
@@ -15,7 +15,7 @@ import {
   ResendButton
 } from '../sign-in/form-controls.tsx'
 import { resendTime, toastCodeResent } from '../sign-in/mailed-code.ts'
-import { cancelGoogle } from '../sign-in/quick-sign-ins.ts'
+import { cancelQuickSignIn } from '../sign-in/quick-sign-ins.ts'
 import { type AccountForm, type FormAction, useAccountForm } from '../sign-in/use-account-form.ts'
 
 const PASSWORD_SET = 'Password set. Your other devices were signed out.'
@@ -29,7 +29,8 @@ export function ChangePasswordForm({ onDone }: Closable) {
   const [currentPassword, setCurrentPassword] = useState('')
   const chosen = useNewPassword(form)
   const action: FormAction = {
-    problem: currentPassword === '' ? 'Enter your current password.' : chosen.problem,
+    problem:
+      currentPassword === '' ? 'Enter your current password.' : (passwordProblem(currentPassword) ?? chosen.problem),
     async request() {
       await getBridge().ai.changePassword({ currentPassword, newPassword: chosen.password })
       useUi.getState().pushToast({ message: 'Password changed. Your other devices were signed out.' })
@@ -81,7 +82,7 @@ export function SetPasswordForm({ onDone }: Closable) {
       action={action}
       cancelsWhileBusy
       onCancel={() => {
-        if (form.busy) cancelGoogle()
+        if (form.busy) cancelQuickSignIn()
         onDone()
       }}
     >

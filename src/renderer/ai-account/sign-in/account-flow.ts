@@ -1,10 +1,14 @@
 import { create } from 'zustand'
+import type { MailboxOption } from '../../../bridge/ai-account.ts'
 
 export type Step =
   | { readonly kind: 'sign-in' | 'sign-up' | 'forgot' }
   /** The address is where the code went, or that of the account which exists. */
   | { readonly kind: 'sign-up-code' | 'reset' | 'google-link'; readonly email: string }
   | { readonly kind: 'mailbox-code'; readonly email: string; readonly accountId: string }
+
+/** A way in that needs no typing: a connected mailbox, or Google in the browser. */
+export type QuickWay = MailboxOption | 'browser'
 
 export interface AccountFlow {
   readonly step: Step
@@ -14,6 +18,8 @@ export interface AccountFlow {
   readonly code: string
   /** No new code may be asked for before this time. */
   readonly resendAt: number
+  /** The quick sign-in under way. It may take minutes, and outlive the card that has started it. */
+  readonly running: QuickWay | null
   /** A problem that another screen leaves for the next card. */
   readonly notice: string | null
 }
@@ -31,6 +37,7 @@ const EMPTY: AccountFlow = {
   confirmation: '',
   code: '',
   resendAt: 0,
+  running: null,
   notice: null
 }
 

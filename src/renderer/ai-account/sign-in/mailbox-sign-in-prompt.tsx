@@ -9,7 +9,7 @@ import { useRequest } from '../../state/use-request.ts'
 import { useAccountFlow } from './account-flow.ts'
 import { Address } from './form-controls.tsx'
 import { mailboxPromptOff, setMailboxPromptOff } from './mailbox-prompt-switch.ts'
-import { cancelGoogle, cancelMailbox, ignoreCancellation, signInWithMailbox } from './quick-sign-ins.ts'
+import { cancelQuickSignIn, ignoreCancellation, signInWithMailbox } from './quick-sign-ins.ts'
 
 /** Mounted once. Offers to sign in as the mailbox that was just added. */
 export function MailboxSignInPrompt() {
@@ -48,11 +48,7 @@ function Offer({ accountId, email }: { readonly accountId: string; readonly emai
   }
   const close = () => {
     closed.current = true
-    if (busy) {
-      // Which of the two ways this mailbox takes is the main process's choice.
-      cancelMailbox()
-      cancelGoogle()
-    }
+    if (busy) cancelQuickSignIn()
     closeMailboxPrompt()
   }
   const decline = () => {

@@ -1,16 +1,13 @@
 import { Mail } from 'lucide-react'
 import { useState } from 'react'
-import type { MailboxOption } from '../../../bridge/ai-account.ts'
 import { FOCUS_RING } from '../../kit/styles.ts'
+import { type QuickWay, useAccountFlow } from './account-flow.ts'
 import { LinkButton } from './form-controls.tsx'
-import { cancelGoogle, cancelMailbox, signInWithGoogle, signInWithMailbox } from './quick-sign-ins.ts'
+import { cancelQuickSignIn, runQuickSignIn } from './quick-sign-ins.ts'
 import type { AccountForm } from './use-account-form.ts'
 import type { SignInOptions } from './use-sign-in-options.ts'
 
 const WAITING_FOR_GOOGLE = 'Waiting for Google…'
-
-/** A connected mailbox, or Google in the browser. */
-type Way = MailboxOption | 'browser'
 
 interface QuickSignInRowProps extends SignInOptions {
   readonly form: AccountForm
@@ -19,26 +16,16 @@ interface QuickSignInRowProps extends SignInOptions {
 
 /** The ways in that need no typing. */
 export function QuickSignInRow({ form, stacked, google, mailboxes }: QuickSignInRowProps) {
-  const [running, setRunning] = useState<Way | null>(null)
+  const running = useAccountFlow(({ running }) => running)
   const [listOpen, setListOpen] = useState(false)
   const [first, ...others] = mailboxes
-  if (!first && !google) return null
+  if (!first && !google && running === null) return null
   const shown = running !== null && running !== 'browser' ? running : (first ?? 'browser')
-  const cancellable = running === 'browser' || running?.via === 'code'
 
-  const start = (way: Way) =>
-    form.submit({
-      async request() {
-        setRunning(way)
-        setListOpen(false)
-        try {
-          const problem = await (way === 'browser' ? signInWithGoogle() : signInWithMailbox(way.accountId))
-          if (problem) form.setProblem(problem)
-        } finally {
-          setRunning(null)
-        }
-      }
-    })
+  const start = (way: QuickWay) => {
+    setListOpen(false)
+    form.submit({ request: () => runQuickSignIn(way) })
+  }
   const button = { disabled: form.busy, onStart: start }
 
   return (
@@ -50,9 +37,9 @@ export function QuickSignInRow({ form, stacked, google, mailboxes }: QuickSignIn
             {WAITING_FOR_GOOGLE}
           </span>
         )}
-        {cancellable && (
-          // The one control that is left; the button that had the keyboard is disabled.
-          <LinkButton autoFocus onClick={running === 'browser' ? cancelGoogle : cancelMailbox}>
+        {running !== null && (
+          // The one control that is left; where it was started, the button that had the keyboard is disabled.
+          <LinkButton autoFocus={form.submitting} onClick={cancelQuickSignIn}>
             Cancel
           </LinkButton>
         )}
@@ -85,11 +72,11 @@ export function QuickSignInRow({ form, stacked, google, mailboxes }: QuickSignIn
 }
 
 interface WayButtonProps {
-  readonly way: Way
+  readonly way: QuickWay
   readonly running: boolean
   readonly disabled: boolean
   readonly centered: boolean
-  readonly onStart: (way: Way) => void
+  readonly onStart: (way: QuickWay) => void
 }
 
 function WayButton({ way, running, disabled, centered, onStart }: WayButtonProps) {
@@ -107,7 +94,7 @@ function WayButton({ way, running, disabled, centered, onStart }: WayButtonProps
   )
 }
 
-function wayLabel(way: Way, running: boolean): string {
+function wayLabel(way: QuickWay, running: boolean): string {
   if (way === 'browser') return running ? WAITING_FOR_GOOGLE : 'Continue with Google'
   if (!running) return `Continue as ${way.email}`
   return way.via === 'google' ? 'Signing in…' : 'Checking your mailbox…'

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { DialogDescription, DialogTitle } from '../../kit/dialog.tsx'
 import { ErrorNote } from '../../kit/error-note.tsx'
 import { isFocusLost } from '../../kit/focus-lost.ts'
+import { stepWithArrows } from '../../kit/step-with-arrows.ts'
 import { FOCUS_RING, primaryButton } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { useUi } from '../../state/ui.ts'
@@ -11,6 +12,7 @@ import { type Step, useAccountFlow } from './account-flow.ts'
 import { submitAction } from './form-actions.ts'
 import { LinkButton } from './form-controls.tsx'
 import { QuickSignInRow } from './quick-sign-in-row.tsx'
+import { giveUpQuickSignIn } from './quick-sign-ins.ts'
 import { StepFields } from './step-fields.tsx'
 import { StepLinks } from './step-links.tsx'
 import { SUBMIT_LABELS, stepWords } from './step-words.tsx'
@@ -35,6 +37,8 @@ export function SignedOutCard({ layout }: { readonly layout: Layout }) {
   const options = useSignInOptions()
   const form = useAccountForm()
   useNotice(form, covered)
+  // The settings can be left for a moment. Who closes another screen has given up what runs there.
+  useEffect(() => (layout === 'card' ? undefined : giveUpQuickSignIn), [layout])
   const fields = useFirstFieldFallback(step.kind, form.busy)
   const onboarding = layout === 'onboarding'
   const atStart = step.kind === 'sign-in' || step.kind === 'sign-up'
@@ -76,13 +80,19 @@ export function SignedOutCard({ layout }: { readonly layout: Layout }) {
 
 function ModeTabs({ current, form }: { readonly current: Step['kind']; readonly form: AccountForm }) {
   return (
-    <div role="tablist" aria-label="Account mode" className="grid grid-cols-2 rounded-full bg-fill p-1">
+    <div
+      role="tablist"
+      aria-label="Account mode"
+      onKeyDown={stepWithArrows}
+      className="grid grid-cols-2 rounded-full bg-fill p-1"
+    >
       {MODES.map(({ kind, label }) => (
         <button
           key={kind}
           type="button"
           role="tab"
           aria-selected={kind === current}
+          tabIndex={kind === current ? 0 : -1}
           disabled={form.busy}
           onClick={() => {
             if (kind === current) return

@@ -1,8 +1,7 @@
-import { useEffect } from 'react'
 import { useAccountFlow } from './account-flow.ts'
 import { sendResetCodeAction, signUpAction } from './form-actions.ts'
 import { LinkButton, ResendButton } from './form-controls.tsx'
-import { cancelGoogle, cancelMailbox, signInWithMailbox } from './quick-sign-ins.ts'
+import { cancelQuickSignIn, runQuickSignIn } from './quick-sign-ins.ts'
 import { type AccountForm, useAccountForm } from './use-account-form.ts'
 
 interface StepLinksProps {
@@ -58,38 +57,35 @@ export function StepLinks({ form, hasTabs }: StepLinksProps) {
     case 'mailbox-code':
       return (
         <>
-          <ReadMailboxAgain {...resend} accountId={step.accountId} onProblem={form.setProblem} />
-          {link('Back to sign in', 'sign-in', cancelMailbox)}
+          <ReadMailboxAgain {...resend} mailbox={step} onStart={() => form.setProblem(null)} />
+          {link('Back to sign in', 'sign-in', cancelQuickSignIn)}
         </>
       )
     case 'google-link':
       return (
         <>
-          {link('Forgot password?', 'forgot', cancelGoogle)}
-          {link('Back to sign in', 'sign-in', cancelGoogle)}
+          {link('Forgot password?', 'forgot', cancelQuickSignIn)}
+          {link('Back to sign in', 'sign-in', cancelQuickSignIn)}
         </>
       )
   }
 }
 
 interface ReadMailboxAgainProps {
-  readonly accountId: string
+  readonly mailbox: { readonly accountId: string; readonly email: string }
   readonly resendAt: number
   readonly busy: boolean
-  readonly onProblem: (problem: string | null) => void
+  readonly onStart: () => void
 }
 
 /** A request beside the card's own: the code can be typed while the mailbox is searched for it. */
-function ReadMailboxAgain({ accountId, onProblem, ...resend }: ReadMailboxAgainProps) {
-  const { busy: reading, problem, submit } = useAccountForm()
-  useEffect(() => {
-    if (problem !== null) onProblem(problem)
-  }, [problem, onProblem])
-  const request = async () => {
-    onProblem(null)
-    const refusal = await signInWithMailbox(accountId)
-    if (refusal) onProblem(refusal)
+function ReadMailboxAgain({ mailbox: { accountId, email }, onStart, ...resend }: ReadMailboxAgainProps) {
+  const { submit } = useAccountForm()
+  const reading = useAccountFlow(({ running }) => running !== null)
+  const start = () => {
+    onStart()
+    submit({ request: () => runQuickSignIn({ accountId, email, via: 'code' }) })
   }
   if (reading) return <span role="status">Checking your mailbox…</span>
-  return <ResendButton {...resend} onClick={() => submit({ request })} />
+  return <ResendButton {...resend} onClick={start} />
 }

@@ -1,4 +1,5 @@
 import { useRequest } from '../../state/use-request.ts'
+import { useAccountFlow } from './account-flow.ts'
 import { ignoreCancellation } from './quick-sign-ins.ts'
 
 export interface FormAction {
@@ -11,11 +12,14 @@ export type AccountForm = ReturnType<typeof useAccountForm>
 
 /** How every form of the account submits: check, then one request at a time, and its refusal in the problem line. */
 export function useAccountForm() {
-  const { busy, error, setError, run } = useRequest()
+  const { busy: submitting, error, setError, run } = useRequest()
+  // Whichever card has started it. The code it may still ask for can be typed meanwhile.
+  const signingIn = useAccountFlow(({ running, step }) => running !== null && step.kind !== 'mailbox-code')
+  const busy = submitting || signingIn
   const submit = ({ problem, request }: FormAction): void => {
     if (busy) return
     if (problem) setError(problem)
     else void run(() => request().catch(ignoreCancellation))
   }
-  return { busy, problem: error, setProblem: setError, submit }
+  return { busy, submitting, problem: error, setProblem: setError, submit }
 }

@@ -1,7 +1,8 @@
+import { focusMessageBox } from '../../assistant/message-box.ts'
 import { closeAssistant, toggleAssistant } from '../../assistant/open-assistant.ts'
 import { useUi } from '../../state/ui.ts'
 import type { View } from '../../state/view.ts'
-import { isBlocked } from './on-screen.ts'
+import { isAskingAssistant, isBlocked } from './on-screen.ts'
 
 /** The waiting replies have a pane of their own, beside which there is no room for it. */
 export function hasAssistant({ kind }: View): boolean {
@@ -22,6 +23,16 @@ export function handleAssistantKey(event: KeyboardEvent): boolean {
   event.preventDefault()
   if (!toggles) closeAssistant()
   else if (!repeat) void toggleAssistantForOpenMail()
+  return true
+}
+
+/**
+ * Keeps single keys from the mail behind the panel: a click on an answer takes the keyboard out of the message box,
+ * and a question typed after it would archive mail. Its first letter leads back there.
+ */
+export function isKeyForAssistant({ key, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+  if (metaKey || ctrlKey || altKey || key === 'Escape' || !isAskingAssistant()) return false
+  if (key.length === 1 && key !== ' ') focusMessageBox()
   return true
 }
 

@@ -4,7 +4,7 @@ import { actionOfKey } from '../../mail-actions/keys.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { checkedMessages } from '../../sync/conversation-actions.ts'
-import { isTyping } from './on-screen.ts'
+import { isAskingAssistant, isTyping } from './on-screen.ts'
 import { openForTyping } from './typed-ahead.ts'
 
 const next = () => useUi.getState().selectAdjacent(1)
@@ -21,11 +21,11 @@ const WINDOW_KEYS: Readonly<Record<string, () => unknown>> = {
   '?': () => useUi.getState().openSettings('shortcuts')
 }
 
-/** Whether the key has a meaning now. Keys that change mail leave a draft in progress alone. */
+/** Whether the key has a meaning now. Keys that change mail leave a draft or a question in progress alone. */
 export function takesMailKey(key: string): boolean {
   const action = actionOfKey(key)
   if (!action) return key in WINDOW_KEYS
-  return !action.onChecked || !(hasDraft() || isTyping())
+  return !action.onChecked || !(hasDraft() || isTyping() || isAskingAssistant())
 }
 
 /** On the checked rows where the key can do that and there are any, else on the open mail. */

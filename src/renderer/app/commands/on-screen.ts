@@ -34,6 +34,11 @@ export function isMailListShown(): boolean {
   return document.querySelector(MAIL_LIST) !== null
 }
 
+/** Whether what is typed is meant for the assistant: its panel is open, and the keyboard isn't in the mail list. */
+export function isAskingAssistant(): boolean {
+  return document.querySelector('[data-assistant]') !== null && !isInMailList()
+}
+
 export function isInMailList(target: Element | null = document.activeElement): boolean {
   return target?.closest(MAIL_LIST) != null
 }

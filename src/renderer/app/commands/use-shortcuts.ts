@@ -5,7 +5,7 @@ import { closeMessage } from '../../state/close-message.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { isUndoable } from '../../state/toasts.ts'
 import { useUi } from '../../state/ui.ts'
-import { handleAssistantKey } from './assistant-keys.ts'
+import { handleAssistantKey, isKeyForAssistant } from './assistant-keys.ts'
 import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
 import { isBlocked, isInDialog, isInMailList, isMailListShown, isTyping } from './on-screen.ts'
@@ -29,6 +29,7 @@ export function useShortcuts(): void {
 function handleKey(event: KeyboardEvent): void {
   if (event.defaultPrevented || handleSidebarKey(event) || handleAssistantKey(event)) return
   if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
+  if (isKeyForAssistant(event)) return
   if (typeAhead(event) || handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
     event.preventDefault()
     return

@@ -51,6 +51,26 @@ test.each([
   expect(html()).toBe(body)
 })
 
+const LINK =
+  '<a target="_blank" rel="noopener noreferrer nofollow" href="https://x.test/boat">our <strong>boat</strong></a>'
+
+test('the AI reads where a link leads, and only words that it has changed lose it, but not its address', () => {
+  const source = select(`<p>See ${LINK}</p><p>https://y.test</p>`)
+  expect(source.text).toBe('See our boat <https://x.test/boat>\n\nhttps://y.test')
+  const plain = LINK.replaceAll(/<.?strong>/g, '')
+  const results = [
+    ['Look at our boat <https://x.test/boat>.', `<p>Look at ${plain}.</p>`],
+    ['Look at our boat.', `<p>Look at ${plain}.</p>`],
+    ['Our ship <https://x.test/boat>', '<p>Our ship &lt;https://x.test/boat&gt;</p>']
+  ] as const
+  for (const [result, expected] of results) {
+    apply(readSelection(editor) as TextRange, 'replace', result)
+    expect(html()).toBe(expected)
+    editor.commands.undo()
+    editor.commands.selectAll()
+  }
+})
+
 test('a result for text that has changed is not applied', () => {
   const source = select('<p>hello</p>', { from: 1, to: 6 })
   editor.commands.insertContentAt(1, 'Oh, ')

@@ -10,7 +10,7 @@ import { SelectionPanel } from '../../selection/selection-panel.tsx'
 import { applyEdit, composerSelection, useComposerSelection } from './composer-selection.ts'
 import { EditPill } from './edit-pill.tsx'
 import { SelectionInstructionCard } from './instruction-card.tsx'
-import type { TextRange } from './selected-text.ts'
+import { type TextRange, wordsIn } from './selected-text.ts'
 import { domRange, useHighlight, useIsAttended, useSettledSelection } from './use-body-selection.ts'
 
 /** Offers the AI's help with whatever is selected in the body. */
@@ -85,7 +85,7 @@ function RangeTools({ editor, range, panel, shown }: RangeToolsProps) {
       ) : view === 'picker' ? (
         <LanguagePicker onBack={() => setView('pill')} onPick={(language) => ask({ action: 'translate', language })} />
       ) : (
-        <EditPill onAsk={ask} onOpen={setView} onCopy={() => copyText(range.text)} />
+        <EditPill onAsk={ask} onOpen={setView} onCopy={() => copyText(wordsIn(editor, range))} />
       )}
     </SelectionPanel>
   )

@@ -12,6 +12,7 @@ import { createBodyEditor } from '../body-editor.ts'
 import { useCompose } from '../compose-store.ts'
 import { createDraft, createReply } from '../create-draft.ts'
 import { openDraft } from '../open-composer.ts'
+import { saveSignature } from '../signatures.ts'
 import { listenForDraftEvents, startAiDraft } from './ai-draft.ts'
 import { beginAiRun, endAiRun, finishAiRun, growAiRun } from './ai-run.ts'
 
@@ -45,6 +46,22 @@ test.for([
     text: expect.stringMatching(/^Hi Priya,.*Tuesday.*\nMara$/s),
     aiAssisted: true
   })
+})
+
+test('without an instruction a text is improved, and a signature stays below what is written', async () => {
+  const start = vi.spyOn(getBridge().ai, 'startDraft')
+  await saveSignature(ACCOUNT, 'Mara Lind\nLind & Sons')
+  for (const [html, text] of [
+    ['<p>My text.</p>', 'My text.'],
+    ['<p></p><p>Mara  Lind</p><p>Lind &amp; Sons</p>', 'Mara  Lind\n\nLind & Sons']
+  ] as const) {
+    compose().setBody(html, text)
+    await startAiDraft('')
+    await finished()
+  }
+  expect(start.mock.calls).toMatchObject([[{ mode: 'rewrite', currentDraft: 'My text.' }], [{ mode: 'new' }]])
+  expect(start.mock.lastCall?.[0]).not.toHaveProperty('currentDraft')
+  expect(compose().draft?.text).toMatch(/^Hi there,.*\nMara\n\nMara Lind\nLind & Sons$/s)
 })
 
 test('what still comes for a draft that was left doesn’t reach the next', async () => {

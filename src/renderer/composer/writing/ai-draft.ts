@@ -14,6 +14,7 @@ import type { StoredMessage } from '../../store/message-row.ts'
 import { getFullMessage } from '../../store/messages.ts'
 import type { ComposeDraft } from '../compose-draft.ts'
 import { isSending, useCompose } from '../compose-store.ts'
+import { loadSignatures } from '../signatures.ts'
 import { beginAiRun, failAiRun, finishAiRun, growAiRun, isAiRun } from './ai-run.ts'
 import { cancelAiDraft } from './cancel-ai-draft.ts'
 
@@ -27,7 +28,7 @@ interface AiDraftOptions {
 /** The drafts whose run waits for the mail they answer. A second run would go on unseen, and cost quota. */
 const starting = new Set<string>()
 
-/** Has the AI write the open draft's body, or rewrite it when there is both a text and an instruction. */
+/** Has the AI write the open draft's body, or improve it where the user has begun. */
 export async function startAiDraft(instruction: string, options: AiDraftOptions = {}): Promise<void> {
   const { draft } = useCompose.getState()
   if (!draft || isSending({ draft }) || starting.has(draft.id)) return
@@ -42,8 +43,13 @@ export async function startAiDraft(instruction: string, options: AiDraftOptions 
   starting.add(draft.id)
   try {
     const mail = draft.sourceMailId === undefined ? undefined : await getFullMessage(db, draft.sourceMailId)
+    const { [draft.accountId]: signature = '' } = await loadSignatures()
+    if (!isWritable(draft.id)) return
     // A mail on its way to another folder is stored nowhere, but the draft quotes it.
-    if (isWritable(draft.id)) run(draftRequest(draft, instruction, mail ?? draft.quoted))
+    const original = mail ?? draft.quoted
+    // A signature alone is nothing that could be improved.
+    if (withoutSpaces(draft.text) !== withoutSpaces(signature)) run(draftRequest(draft, instruction, original))
+    else run(draftRequest({ ...draft, text: '' }, instruction, original), signature.trim())
   } catch (error) {
     toastError(error, DRAFT_FAILED)
   } finally {
@@ -79,7 +85,7 @@ function draftRequest(draft: ComposeDraft, instruction: string, mail: OriginalMa
   const hasText = draft.text.trim() !== ''
   return {
     requestId: newId('draft'),
-    mode: hasText && instruction.trim() !== '' ? 'rewrite' : draft.mode,
+    mode: hasText ? 'rewrite' : draft.mode,
     instruction,
     style: draft.style,
     language: draft.language,
@@ -94,9 +100,13 @@ function originalOf(mail: OriginalMail): NonNullable<DraftRequest['original']> {
   return { subject, from, date, text: mailText(body) }
 }
 
-function run(request: DraftRequest): void {
+function withoutSpaces(text: string): string {
+  return text.replace(/\s+/g, '')
+}
+
+function run(request: DraftRequest, signature = ''): void {
   // First: an event may come before the call resolves.
-  beginAiRun(request.requestId)
+  beginAiRun(request.requestId, { told: request.instruction, signature })
   getBridge()
     .ai.startDraft(request)
     .catch((error: unknown) => {

@@ -8,9 +8,11 @@ const DRAFT_REDRAW_MS = 50
 let redraw: ReturnType<typeof setTimeout> | undefined
 
 /** The body is the AI's from now on. */
-export function beginAiRun(requestId: string): void {
+export function beginAiRun(requestId: string, { told = '', signature = '' } = {}): void {
   const { draft, setAi } = useCompose.getState()
-  if (draft) setAi({ ...IDLE_AI, status: 'streaming', requestId, before: { html: draft.html, text: draft.text } })
+  if (!draft) return
+  const before = { html: draft.html, text: draft.text }
+  setAi({ ...IDLE_AI, status: 'streaming', requestId, before, told, signature })
 }
 
 /** False once the run was stopped, replaced or left behind with its draft. */
@@ -32,15 +34,17 @@ export function growAiRun(piece: string): void {
 
 export function finishAiRun(text: string): void {
   const { replaceBody, update } = useCompose.getState()
-  replaceBody(textToHtml(text), text)
+  const body = withSignature(text)
+  replaceBody(textToHtml(body), body)
   update({ aiAssisted: true })
   endAiRun()
 }
 
-/** The body from before the run comes back. */
+/** The body from before the run comes back, and the instruction with it, so that trying again is one key. */
 export function failAiRun(error: string): void {
-  const { ai, replaceBody, setAi } = useCompose.getState()
+  const { ai, instruction, replaceBody, setAi, setInstruction } = useCompose.getState()
   stopRedraw()
+  setInstruction(instruction || ai.told)
   if (ai.before) replaceBody(ai.before.html, ai.before.text)
   setAi({ ...IDLE_AI, status: 'error', error })
 }
@@ -53,7 +57,13 @@ export function endAiRun(): void {
 
 function drawStreamed(): void {
   const { ai, draft, replaceBody } = useCompose.getState()
-  if (ai.status === 'streaming' && ai.streamed !== draft?.text) replaceBody(textToHtml(ai.streamed), ai.streamed)
+  const body = withSignature(ai.streamed)
+  if (ai.status === 'streaming' && body !== draft?.text) replaceBody(textToHtml(body), body)
+}
+
+function withSignature(written: string): string {
+  const { signature } = useCompose.getState().ai
+  return signature === '' ? written : `${written}\n\n${signature}`
 }
 
 function stopRedraw(): void {

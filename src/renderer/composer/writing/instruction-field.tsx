@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { Square } from 'lucide-react'
-import { type FormEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from 'react'
+import { type FormEvent, type MouseEvent, useCallback } from 'react'
+import { MAX_DRAFT_INSTRUCTION_CHARS } from '../../../shared/ai-limits.ts'
 import { SparkleIcon } from '../../kit/icons.tsx'
 import { pillTinted, smallPrimary } from '../../kit/styles.ts'
 import { useCompose } from '../compose-store.ts'
@@ -11,22 +12,11 @@ import { cancelAiDraft } from './cancel-ai-draft.ts'
 export function InstructionField({ editor }: { readonly editor: Editor | null }) {
   const status = useCompose(({ ai }) => ai.status)
   const streaming = status === 'streaming'
-  const [instruction, setInstruction] = useState('')
-  // A run that fails gives its instruction back, so that trying again is one key.
-  const underWay = useRef('')
-  useEffect(() => {
-    if (status === 'streaming') return
-    const given = underWay.current
-    underWay.current = ''
-    if (status === 'error') setInstruction((typed) => typed || given)
-  }, [status])
-  const onStart = () => {
-    underWay.current = instruction
-    setInstruction('')
-  }
+  const instruction = useCompose(({ instruction }) => instruction)
+  const { setInstruction } = useCompose.getState()
   const submit = (event: FormEvent) => {
     event.preventDefault()
-    if (!streaming) void startAiDraft(instruction, { onStart })
+    if (!streaming) void startAiDraft(instruction, { onStart: () => setInstruction('') })
   }
   const stop = ({ detail: clicks }: MouseEvent) => {
     // The second half of a double click on "Generate" lands here.
@@ -59,6 +49,7 @@ export function InstructionField({ editor }: { readonly editor: Editor | null })
           aria-label="Tell AI what to write"
           placeholder="Write with AI…"
           dir="auto"
+          maxLength={MAX_DRAFT_INSTRUCTION_CHARS}
           value={instruction}
           onChange={({ target }) => setInstruction(target.value)}
           className="h-full min-w-0 flex-1 select-text text-ink outline-none placeholder:text-muted"

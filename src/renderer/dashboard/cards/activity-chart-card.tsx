@@ -122,5 +122,8 @@ function describeDay({ label, received, summarized, sent }: DailyPoint): string 
 function labelPlace(index: number, total: number): string {
   if (total <= 7) return 'justify-center'
   if (index === 0) return '@min-[420px]:justify-start justify-center'
-  return index === total - 1 ? 'justify-end' : 'justify-center'
+  const following = total - 1 - index
+  if (following === 0) return 'justify-end'
+  // The last one needs the room of six bars in the narrowest chart.
+  return total > ROOMY_BARS && following < 6 ? '@max-[340px]:invisible justify-center' : 'justify-center'
 }

@@ -99,6 +99,7 @@ function SyncChip({ lastSyncedAt, now }: { readonly lastSyncedAt: number | undef
 
 function AiChip() {
   const ai = useApp(({ ai }) => ai)
+  const hasService = useApp(({ hasAiService }) => hasAiService)
   const look = canUseAi(ai) ? 'bg-accent-soft text-accent-ink hover:bg-accent/15' : `${GREY} hover:bg-fill-strong`
   return (
     <button
@@ -107,13 +108,13 @@ function AiChip() {
       onClick={() => useUi.getState().openSettings(aiSettingsTab(ai))}
     >
       <Sparkles aria-hidden size={13} />
-      {aiStatus(ai)}
+      {aiStatus(ai, hasService)}
     </button>
   )
 }
 
-function aiStatus(ai: AiAccount | null): string {
+function aiStatus(ai: AiAccount | null, hasService: boolean): string {
   if (ai?.ownKey) return 'Own API key'
-  if (!hasAiAccess(ai)) return 'Connect Pelliwick AI'
+  if (!hasAiAccess(ai)) return hasService ? 'Connect Pelliwick AI' : 'Add key'
   return canUseAi(ai) ? 'Pelliwick AI active' : 'AI quota reached'
 }

@@ -5,7 +5,7 @@ import { slicesOf } from '../../store/slices.ts'
 import { storedFolders } from '../../store/stored-places.ts'
 import { inboxRows } from '../view-rows.ts'
 import { readFolder } from './read-folder.ts'
-import { hasAnyTerm, joinResults, type MailSearch, type MailSearchResult, searchMail, termsOf } from './search-mail.ts'
+import { joinResults, type MailSearch, type MailSearchResult, searchMail, termsOf, withAnyTerm } from './search-mail.ts'
 import { awaitFolderRoles, isSpamOrTrash } from './spam-or-trash.ts'
 
 /** So many are judged in a few milliseconds. */
@@ -25,7 +25,7 @@ export async function findMail(search: MailSearch, accountId?: string, censor?: 
   const originals = new WeakMap<MessageRow, MessageRow>()
   const censored = async (rows: readonly MessageRow[]) => {
     if (!censor || search.terms.length === 0) return rows
-    const hits = rows.filter((row) => hasAnyTerm(row, search))
+    const hits = withAnyTerm(rows, search)
     const copies = await Promise.all(hits.map(censor))
     for (const [index, copy] of copies.entries()) originals.set(copy, hits[index] ?? copy)
     return copies

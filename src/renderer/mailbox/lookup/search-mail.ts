@@ -1,8 +1,10 @@
 import type { MessageRow } from '../../store/message-row.ts'
+import { plainLetters } from './plain-letters.ts'
 
 export interface MailSearch {
   /** In lower case, each once. */
   readonly terms: readonly string[]
+  /** As it was asked for: an address, a name, or both. */
   readonly from?: string
   readonly after?: number
   readonly before?: number
@@ -23,10 +25,9 @@ export interface MailSearchResult {
 /** Looks through rows that are already chosen: by words found, then the newest. */
 export function searchMail(rows: readonly MessageRow[], search: MailSearch): MailSearchResult {
   const { terms, limit } = search
-  const passing = rows.filter((row) => passesFilters(row, search))
-  if (terms.length === 0) return answer(passing.toSorted(newestFirst), limit, false)
+  if (terms.length === 0) return answer(filtered(rows, search).toSorted(newestFirst), limit, false)
 
-  const found = passing.map((row) => ({ row, hits: countTerms(row, terms) })).filter(({ hits }) => hits > 0)
+  const found = countTerms(rows, search)
   const complete = found.filter(({ hits }) => hits === terms.length)
   const partial = complete.length === 0 && terms.length > 1
   const pool = (partial ? found : complete).toSorted((a, b) => b.hits - a.hits || newestFirst(a.row, b.row))
@@ -41,13 +42,19 @@ export function joinResults(a: MailSearchResult, b: MailSearchResult, search: Ma
   return { total: count(a) + count(b), matches, partial }
 }
 
-/** Whether the search would find one of its words in this row. */
-export function hasAnyTerm(row: MessageRow, search: MailSearch): boolean {
-  return passesFilters(row, search) && countTerms(row, search.terms) > 0
+/** The rows in which the search would find one of its words. */
+export function withAnyTerm(rows: readonly MessageRow[], search: MailSearch): readonly MessageRow[] {
+  return countTerms(rows, search).map(({ row }) => row)
 }
 
+/** What stands around a word: quotation marks, a question mark, the "#" of a number. "C#" and "@mail.test" keep theirs. */
+const AROUND_WORD = /^[[\p{P}\p{S}]--[@\p{So}]]+|[[\p{P}\p{S}]--[+#\p{So}]]+$/gv
+
 export function termsOf(query: string): readonly string[] {
-  return [...new Set(query.toLowerCase().split(/\s+/))].filter((word) => word !== '')
+  const words = new Set(query.toLowerCase().split(/\s+/))
+  const bare = new Set([...words].map((word) => word.replace(AROUND_WORD, '')))
+  for (const each of [words, bare]) each.delete('')
+  return [...(bare.size > 0 ? bare : words)]
 }
 
 function answer(rows: readonly MessageRow[], limit: number, partial: boolean): MailSearchResult {
@@ -58,24 +65,38 @@ function newestFirst(a: MessageRow, b: MessageRow): number {
   return b.date - a.date
 }
 
-function passesFilters(row: MessageRow, { after, before, unread, starred, hasAttachment, from }: MailSearch): boolean {
-  if (after !== undefined && row.date < after) return false
-  if (before !== undefined && row.date >= before) return false
-  if (unread && row.flags.seen) return false
-  if (starred && !row.flags.flagged) return false
-  if (hasAttachment && row.attachments.every(({ inline }) => inline)) return false
-  return from === undefined || personText(row.from).toLowerCase().includes(from)
+function filtered(rows: readonly MessageRow[], search: MailSearch): readonly MessageRow[] {
+  const { after, before, unread, starred, hasAttachment, from = '' } = search
+  const sender = termsOf(/<([^<>]+)>/.exec(from)?.[1] ?? from).map(plainLetters)
+  return rows.filter((row) => {
+    if (after !== undefined && row.date < after) return false
+    if (before !== undefined && row.date >= before) return false
+    if (unread && row.flags.seen) return false
+    if (starred && !row.flags.flagged) return false
+    if (hasAttachment && row.attachments.every(({ inline }) => inline)) return false
+    if (sender.length === 0) return true
+    const person = plainLetters(personText(row.from))
+    return sender.every((word) => person.includes(word))
+  })
 }
 
-function countTerms(row: MessageRow, terms: readonly string[]): number {
-  if (terms.length === 0) return 0
-  const text = searchedText(row)
-  return terms.filter((term) => termVariants(term).some((variant) => text.includes(variant))).length
+/** The rows that have any of the words, each with how many. */
+function countTerms(
+  rows: readonly MessageRow[],
+  search: MailSearch
+): readonly { readonly row: MessageRow; readonly hits: number }[] {
+  const terms = search.terms.map((term) => termVariants(plainLetters(term)))
+  return filtered(rows, search)
+    .map((row) => {
+      const text = searchedText(row)
+      return { row, hits: terms.filter((variants) => variants.some((variant) => text.includes(variant))).length }
+    })
+    .filter(({ hits }) => hits > 0)
 }
 
 function searchedText({ subject, snippet, from, to, cc, attachments }: MessageRow): string {
   const files = attachments.filter(({ inline }) => !inline).map(({ filename }) => filename)
-  return [subject, snippet, ...[from, ...to, ...cc].map(personText), ...files].join('\n').toLowerCase()
+  return plainLetters([subject, snippet, ...[from, ...to, ...cc].map(personText), ...files].join('\n'))
 }
 
 function personText({ name = '', email }: MessageRow['from']): string {

@@ -50,3 +50,34 @@ test('limits and words are brought into range', () => {
   expect(parsed).toMatchObject({ search: { limit: 20, after: new Date(2026, 8, 1).getTime() } })
   expect('search' in parsed && parsed.search.terms).toHaveLength(8)
 })
+
+test.each([
+  ['“Grüße aus Köln”', 1],
+  ['«grusse» "KOLN', 1],
+  ["Where's lisbon?", 2],
+  ['order #1005', 2],
+  ['Plan – Ann’s C#', 2],
+  ['ubersicht', 3],
+  ['Übersicht.pdf', 3],
+  ['회의', 4],
+  ['мой', 4]
+])('%s finds mail %i, however the two are written', (query, uid) => {
+  const named = (uid: number, subject: string) => makeMessage({ uid, subject, from: { email: 'x@mail.test' } })
+  const world = [
+    named(1, 'Gru\u0308ße aus Köln'),
+    named(2, "Where's the order 1005 of Ann's, C# plan Lisbon"),
+    makeMessage({ uid: 3, subject: '회원 мои', attachments: [{ ...file, filename: 'U\u0308bersicht.pdf' }] }),
+    named(4, 'Мои\u0306 회의')
+  ]
+  expect(find({ query }, world)).toEqual({ uids: [uid], total: 1, partial: false })
+})
+
+test.each(['Ben Berg <ben@mail.test>', '"Berg, Ben" <BEN@mail.test>', 'Berg, Ben', 'garcia', '@mail.test'])(
+  'from %s',
+  (from) => {
+    const sender = { name: 'Ben García Berg', email: 'ben@mail.test' }
+    const others = [{ name: 'Ben Ek', email: 'ek@x.test' }, { email: 'berg@notmail.test' }]
+    const people = [sender, ...others].map((each, index) => makeMessage({ uid: index + 1, from: each }))
+    expect(find({ from }, people).uids).toEqual([1])
+  }
+)

@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { AI_LABEL_LIMITS } from '../../../shared/ai-limits.ts'
 import type { SmartLabel } from '../../../shared/insight.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
@@ -19,9 +19,13 @@ export function LabelRow({ label }: { readonly label: SmartLabel }) {
   // The stored label lags behind the keys: fields bound to it would lose letters and their caret.
   const [typed, setTyped] = useState<Words>({})
   const { id, name, description, color } = { ...label, ...typed }
+  const lastName = useRef(name)
+  const isNameless = ({ name }: Words) => name?.trim() === ''
   const edit = (words: Words) => {
     setTyped({ ...typed, ...words })
-    editSmartLabel(db, id, words).catch(toastError)
+    // Only the field is ever empty.
+    const kept = isNameless(words) ? { name: lastName.current } : words
+    editSmartLabel(db, id, kept).catch(toastError)
   }
   return (
     <div className={`flex items-start gap-2 py-2.5 ${rowSeparator}`}>
@@ -33,7 +37,11 @@ export function LabelRow({ label }: { readonly label: SmartLabel }) {
           aria-label="Label name"
           value={name}
           maxLength={AI_LABEL_LIMITS.name}
+          onFocus={() => {
+            lastName.current = name
+          }}
           onChange={({ target }) => edit({ name: target.value })}
+          onBlur={() => isNameless({ name }) && edit({ name: lastName.current })}
           className={`${inlineField} text-ellipsis font-medium`}
         />
         <textarea

@@ -1,0 +1,34 @@
+/** Letters that no accent can be taken from, and the apostrophe that is printed but seldom typed. */
+const OTHERS: Readonly<Record<string, string>> = {
+  ß: 'ss',
+  æ: 'ae',
+  œ: 'oe',
+  ø: 'o',
+  đ: 'd',
+  ł: 'l',
+  ı: 'i',
+  '’': "'"
+}
+
+/** Parts of letters, as Macs write them. Few texts have any, and composing one takes longer than looking. */
+const DECOMPOSED = /[\u0300-\u036f\u1100-\u11ff\u3099\u309a]/
+
+/** The accented Latin letters, and the accents that stay apart from theirs when a text is composed. */
+const ACCENTED = /[\u0300-\u036f\u00c0-\u024f\u1e00-\u1eff’]/g
+
+const known = new Map<string, string>()
+
+/**
+ * Text as lookups compare it: in lower case, and Latin letters without accents, which many leave out. In other
+ * scripts they make another letter.
+ */
+export function plainLetters(text: string): string {
+  const lower = text.toLowerCase()
+  return (DECOMPOSED.test(lower) ? lower.normalize('NFC') : lower).replace(ACCENTED, plainLetter)
+}
+
+function plainLetter(letter: string): string {
+  const plain = known.get(letter) ?? OTHERS[letter] ?? letter.normalize('NFD').replace(/[\u0300-\u036f]/g, '')
+  known.set(letter, plain)
+  return plain
+}
