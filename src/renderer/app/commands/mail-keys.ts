@@ -1,14 +1,15 @@
 import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
+import { MAIL_ROW } from '../../state/mail-row.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { checkedMessages } from '../../sync/conversation-actions.ts'
 import { isAskingAssistant, isTyping } from './on-screen.ts'
 import { openForTyping } from './typed-ahead.ts'
 
-const next = () => useUi.getState().selectAdjacent(1)
-const previous = () => useUi.getState().selectAdjacent(-1)
+const next = () => step(1)
+const previous = () => step(-1)
 
 /** The single keys that concern no mail in particular. Those that do stand with their action. */
 const WINDOW_KEYS: Readonly<Record<string, () => unknown>> = {
@@ -43,6 +44,15 @@ export async function runMailKey(key: string): Promise<void> {
     }
     await (action.opensDraft ? openForTyping(run) : run())
   }
+}
+
+/** Opens a neighbour and lets go of any button, so that the keyboard goes along and a screen reader tells the row. */
+function step(direction: 1 | -1): void {
+  const { selectedMailId, selectAdjacent } = useUi.getState()
+  selectAdjacent(direction)
+  const { activeElement } = document
+  const hasMoved = useUi.getState().selectedMailId !== selectedMailId
+  if (hasMoved && activeElement instanceof HTMLElement && !activeElement.matches(MAIL_ROW)) activeElement.blur()
 }
 
 /** Whichever pane has a search field takes it. */
