@@ -24,7 +24,7 @@ export function QuotedMail({ quoted, block }: QuotedMailProps) {
   if (!block) {
     return (
       <p className="mt-3 flex gap-1 text-muted text-sm">
-        <span className="max-w-1/2 shrink-0 truncate">{head}</span>
+        <span className="max-w-full shrink-0 truncate">{head}</span>
         <span className="truncate text-left">{text}</span>
       </p>
     )

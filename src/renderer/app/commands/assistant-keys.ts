@@ -3,6 +3,7 @@ import { closeAssistant, toggleAssistant } from '../../assistant/open-assistant.
 import { useUi } from '../../state/ui.ts'
 import type { View } from '../../state/view.ts'
 import { isAskingAssistant, isBlocked } from './on-screen.ts'
+import { openForTyping } from './typed-ahead.ts'
 
 /** The waiting replies have a pane of their own, beside which there is no room for it. */
 export function hasAssistant({ kind }: View): boolean {
@@ -21,8 +22,8 @@ export function handleAssistantKey(event: KeyboardEvent): boolean {
   if (!(toggles || leavesPanel(event)) || isBlocked() || !hasAssistant(useUi.getState().view)) return false
   // A repeat is claimed, too, or the menu bar would take it and the panel flicker.
   event.preventDefault()
-  if (!toggles) closeAssistant()
-  else if (!repeat) void toggleAssistantForOpenMail()
+  if (!toggles || (useUi.getState().assistantOpen && !repeat)) closeAssistant()
+  else if (!repeat) void openForTyping(toggleAssistantForOpenMail)
   return true
 }
 

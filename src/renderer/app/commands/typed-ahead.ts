@@ -1,40 +1,42 @@
 import { useCompose } from '../../composer/compose-store.ts'
+import { useUi } from '../../state/ui.ts'
 import { isInDialog, isTyping } from './on-screen.ts'
 
 /** So long a draft may take to be drawn, whose editor may still be loading. */
 const PATIENCE_MS = 3000
 
-/** What was typed since a key began to open a draft that hasn't got the keyboard yet. */
-let typed: string | undefined
-
-/** Opens a draft for a key. The letters that follow at once are its text: as keys, they could archive the mail. */
+/**
+ * Opens a draft or the assistant for a key. The letters that follow at once are kept for its text: as keys, they could
+ * archive the mail.
+ */
 export async function openForTyping(open: () => unknown): Promise<void> {
   const waiting = new AbortController()
-  const { signal } = waiting
-  signal.addEventListener('abort', () => {
-    typed = undefined
-  })
-  typed = ''
+  const options = { capture: true, signal: waiting.signal }
+  let typed = ''
+  const keep = (event: KeyboardEvent) => {
+    if (event.key.length > 1 || event.metaKey || event.ctrlKey) return
+    typed += event.key
+    event.preventDefault()
+    event.stopPropagation()
+  }
   const handOver = ({ target }: FocusEvent) => {
     if (!isTyping(target)) return
+    waiting.abort()
     // The editor places its cursor in the same step.
     queueMicrotask(() => {
-      if (typed && isInDialog(target)) document.execCommand('insertText', false, typed)
-      waiting.abort()
+      if (typed !== '' && isPlaceToWrite(target)) document.execCommand('insertText', false, typed)
     })
   }
-  document.addEventListener('focusin', handOver, { signal })
+  document.addEventListener('keydown', keep, options)
+  document.addEventListener('focusin', handOver, options)
   try {
     await open()
   } finally {
-    if (useCompose.getState().draft) setTimeout(() => waiting.abort(), PATIENCE_MS)
+    if (useCompose.getState().draft || useUi.getState().assistantOpen) setTimeout(() => waiting.abort(), PATIENCE_MS)
     else waiting.abort()
   }
 }
 
-/** Keeps a key for the draft that is being opened, and answers whether there is one. */
-export function typeAhead({ key, metaKey, ctrlKey }: KeyboardEvent): boolean {
-  if (typed === undefined || key.length > 1 || metaKey || ctrlKey) return false
-  typed += key
-  return true
+function isPlaceToWrite(target: EventTarget | null): boolean {
+  return isInDialog(target) || (target instanceof Element && target.closest('[data-assistant]') !== null)
 }

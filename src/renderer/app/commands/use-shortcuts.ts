@@ -10,7 +10,6 @@ import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
 import { isBlocked, isInDialog, isInMailList, isMailListShown, isTyping } from './on-screen.ts'
 import { scrollMail } from './scroll-mail.ts'
-import { typeAhead } from './typed-ahead.ts'
 
 /** The window's keys, for as long as the layout is there. */
 export function useShortcuts(): void {
@@ -30,7 +29,7 @@ function handleKey(event: KeyboardEvent): void {
   if (event.defaultPrevented || handleSidebarKey(event) || handleAssistantKey(event)) return
   if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
   if (isKeyForAssistant(event)) return
-  if (typeAhead(event) || handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
+  if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
     event.preventDefault()
     return
   }
