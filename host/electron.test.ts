@@ -58,7 +58,7 @@ test.each([
   expect(await roundTrip(code)).toEqual(described)
 })
 
-test('large answers arrive whole', async () => {
+test('large requests and answers arrive whole', async () => {
   const length = await program.page.evaluate(async () => {
     const bytes = new Uint8Array(5_000_000).fill(7)
     const answer = (await window.probe.echo(bytes)) as Uint8Array

@@ -17,17 +17,22 @@ export const ipcMain: Pick<IpcMain, 'handle' | 'removeHandler'> = {
   }
 }
 
-/** Answers one window's requests, and keeps long answers until the page has pulled their last slice. */
+/** Answers one window's requests. Long ones are kept until they are whole, long answers until their last slice is pulled. */
 export function createRequests(sender: IpcMainInvokeEvent['sender']) {
+  const incoming = new Map<string, string>()
   const outgoing = new Map<string, string[]>()
 
   return async (frame: Frame, message: PageMessage): Promise<PageAnswer> => {
     const { id } = message
     switch (message.type) {
+      case 'push':
+        incoming.set(id, (incoming.get(id) ?? '') + message.text)
+        return { ok: true, text: '', slices: 0 }
       case 'pull':
         return pull(id, message.index)
       case 'invoke': {
-        const args = nodeWire.decode(message.text) as unknown[]
+        const args = nodeWire.decode((incoming.get(id) ?? '') + message.text) as unknown[]
+        incoming.delete(id)
         const event = { sender, senderFrame: describeFrame(frame) } as IpcMainInvokeEvent
         const { ok, text } = await answer(message.channel, event, args)
         const slices = Math.max(1, Math.ceil(text.length / SLICE))

@@ -1,13 +1,11 @@
 import { createWire, type Wire } from './wire.ts'
 
-/** Text reaches the page in slices: one large piece would block it for as long as it takes. */
+/** Text travels in slices, both ways: one large piece would block the page for as long as it takes. */
 export const SLICE = 1024 * 1024
 
-/**
- * What the page sends through the binding. A request is one message, so that a reload can't leave half of it
- * behind, and no two pages share an id.
- */
+/** What the page sends through the binding; a request's last slice comes with its channel. No two pages share an id. */
 export type PageMessage =
+  | { readonly type: 'push'; readonly id: string; readonly text: string }
   | { readonly type: 'invoke'; readonly id: string; readonly channel: string; readonly text: string }
   | { readonly type: 'pull'; readonly id: string; readonly index: number }
 
@@ -32,14 +30,17 @@ export function pageScript(bridgeSource: string, platform: string): string {
     encode: (bytes) => bytes.toBase64(),
     decode: (text) => Uint8Array.fromBase64(text)
   })
-  const electron = (${createRenderer.toString()})(wire, ${JSON.stringify({ BINDING, RECEIVE })})
+  const electron = (${createRenderer.toString()})(wire, ${JSON.stringify({ BINDING, RECEIVE, SLICE })})
   const run = new Function('require', 'process', 'module', 'exports', ${JSON.stringify(bridgeSource)})
   run(() => electron, { platform: ${JSON.stringify(platform)} }, { exports: {} }, {})
 })()`
 }
 
 /** Runs in the page; see above. */
-function createRenderer(wire: Wire, names: { readonly BINDING: string; readonly RECEIVE: string }) {
+function createRenderer(
+  wire: Wire,
+  names: { readonly BINDING: string; readonly RECEIVE: string; readonly SLICE: number }
+) {
   type Handler = (event: object, ...args: unknown[]) => void
   type Binding = (message: PageMessage) => Promise<PageAnswer>
 
@@ -59,9 +60,30 @@ function createRenderer(wire: Wire, names: { readonly BINDING: string; readonly 
     for (const handler of [...(handlers.get(channel) ?? [])]) handler({}, wire.decode(payload))
   }
 
+  /** Resolves when the long requests so far have left, which no other may overtake. */
+  let leaving: Promise<void> | undefined
+
+  const post = (id: string, channel: string, text: string): Promise<PageAnswer> => {
+    // At once, as a page that is being left has no later.
+    if (!leaving && text.length <= names.SLICE) return send({ type: 'invoke', id, channel, text })
+    const posted = (leaving ?? Promise.resolve()).then(async () => {
+      let start = 0
+      for (; start + names.SLICE < text.length; start += names.SLICE) {
+        await send({ type: 'push', id, text: text.slice(start, start + names.SLICE) })
+      }
+      // Inside an object, lest the next request wait for the answer.
+      return { answer: send({ type: 'invoke', id, channel, text: text.slice(start) }) }
+    })
+    const left = posted.then(() => {
+      if (leaving === left) leaving = undefined
+    })
+    leaving = left
+    return posted.then(({ answer }) => answer)
+  }
+
   const invoke = async (channel: string, ...args: unknown[]): Promise<unknown> => {
     const id = `${page}.${++requests}`
-    const answer = await send({ type: 'invoke', id, channel, text: wire.encode(args) })
+    const answer = await post(id, channel, wire.encode(args))
     const slices = [answer.text]
     while (slices.length < answer.slices) slices.push((await send({ type: 'pull', id, index: slices.length })).text)
     const value = wire.decode(slices.join(''))

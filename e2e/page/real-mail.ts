@@ -109,6 +109,11 @@ export async function renumber({ username }: MailAccount, mailbox = 'INBOX'): Pr
   await wish('renumber', username, mailbox)
 }
 
+/** Lets the server fail at one message of an inbox without gaps, or mends it. */
+export async function setReadable({ username }: MailAccount, uid: number, readable: boolean): Promise<void> {
+  await wish('set-readable', username, uid, readable)
+}
+
 /** A Gmail mailbox as others change it. */
 export function gmailMailbox({ email }: MailAccount) {
   return {
@@ -119,7 +124,9 @@ export function gmailMailbox({ email }: MailAccount) {
     ) => wish('gmail:add', email, sourceOf(mail), { labels, ...(receivedAt !== undefined && { receivedAt }) }),
     changeLabels: (id: string, change: LabelChange) => wish('gmail:change-labels', email, id, change),
     delete: (id: string) => wish('gmail:delete', email, id),
-    forgetHistory: () => wish('gmail:forget-history', email)
+    forgetHistory: () => wish('gmail:forget-history', email),
+    refuseSource: (id: string, status?: number) =>
+      wish('gmail:refuse-source', email, id, ...(status === undefined ? [] : [status]))
   }
 }
 

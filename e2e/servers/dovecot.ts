@@ -121,6 +121,14 @@ export function deliver(
 
 let deliveries = 0
 
+/** Makes one of an inbox's first messages unreadable for the server, as a restore with the wrong owner does, or mends it. */
+export function setReadable({ folder }: Pick<Dovecot, 'folder'>, user: string, uid: number, readable: boolean): void {
+  const maildir = maildirOf(folder, user, 'INBOX')
+  const files = ['new', 'cur'].flatMap((part) => readdirSync(join(maildir, part)).map((name) => ({ part, name })))
+  const file = files.toSorted((a, b) => (a.name < b.name ? -1 : 1))[uid - 1]
+  if (file) chmodSync(join(maildir, file.part, file.name), readable ? 0o600 : 0)
+}
+
 function maildirOf(folder: string, user: string, mailbox: string): string {
   const home = join(folder, 'mail', user)
   return mailbox === 'INBOX' ? home : join(home, `.${mailbox.replaceAll('/', '.')}`)

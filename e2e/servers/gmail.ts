@@ -34,8 +34,8 @@ export interface GmailMailbox {
   deleteLabel(id: string): void
   /** Gmail keeps a mailbox's history for about a week. */
   forgetHistory(): void
-  /** From now on the message's source is refused with this status. */
-  refuseSource(id: string, status: number): void
+  /** From now on the message's source is refused with this status, or no longer. */
+  refuseSource(id: string, status: number | undefined): void
 }
 
 export interface GmailServer {
@@ -141,7 +141,7 @@ class Mailbox implements GmailMailbox {
   readonly messages = new Map<string, GmailStoredMessage>()
   private readonly email: string
   private readonly userLabels = new Map<string, string>()
-  private readonly refusedSources = new Map<string, number>()
+  private readonly refusedSources = new Map<string, number | undefined>()
   private history: HistoryEntry[] = []
   private historyId = 1000
   private oldestHistoryId = 1000
@@ -197,7 +197,7 @@ class Mailbox implements GmailMailbox {
     this.oldestHistoryId = ++this.historyId
   }
 
-  refuseSource(id: string, status: number): void {
+  refuseSource(id: string, status: number | undefined): void {
     this.refusedSources.set(id, status)
   }
 

@@ -2,9 +2,10 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { nodeWire } from '../../host/wire.ts'
+import { AccountQueues } from '../../src/main/mail/account-queues.ts'
 import type { LabelChange } from '../../src/shared/gmail-labels.ts'
 import type { MailAccount } from '../../src/shared/mail-account.ts'
-import { type Dovecot, deliver, renumber } from './dovecot.ts'
+import { type Dovecot, deliver, renumber, setReadable } from './dovecot.ts'
 import { type GmailServer, type NewGmailMessage, startGmail } from './gmail.ts'
 import { type IdentityProvider, startIdentityProvider } from './identity-provider.ts'
 import type { MailBackEnd } from './mailbox.ts'
@@ -25,12 +26,14 @@ export interface ServerWishes {
   deliver: (user: string, message: string, place: { readonly mailbox?: string; readonly flags?: string }) => void
   'deliver-many': (user: string, messages: readonly string[]) => void
   renumber: (user: string, mailbox: string) => void
+  'set-readable': (user: string, uid: number, readable: boolean) => void
   /** Signs a Gmail user in in the browser; with an account's id, that account is reconnected. */
   'gmail:connect': (email: string, accountId?: string) => Promise<MailAccount>
   'gmail:add': (email: string, source: string, message: NewGmailMessage) => Promise<string>
   'gmail:change-labels': (email: string, id: string, change: LabelChange) => Promise<void>
   'gmail:delete': (email: string, id: string) => Promise<void>
   'gmail:forget-history': (email: string) => Promise<void>
+  'gmail:refuse-source': (email: string, id: string, status?: number) => Promise<void>
 }
 
 export interface PageRequest {
@@ -54,6 +57,8 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
     starting ??= start(dovecot)
     return starting
   }
+  // Test files run side by side, and the program signs in to one account at a time.
+  const signIns = new AccountQueues()
   const gmailMailbox = async (email: string) => (await started()).gmail.mailbox(email)
 
   const wishes: ServerWishes = {
@@ -62,17 +67,20 @@ export async function startPageBackEnd(dovecot: Dovecot): Promise<PageBackEnd & 
       for (const message of messages) deliver(dovecot, user, message)
     },
     renumber: (user, mailbox) => renumber(dovecot, user, mailbox),
-    async 'gmail:connect'(email, accountId) {
-      const { identity, backEnd } = await started()
-      identity.user = { email }
-      await backEnd.request('accounts:oauth-config', { provider: 'gmail', clientId: 'client' })
-      const previous = accountId === undefined ? {} : { accountId }
-      return backEnd.request('accounts:oauth-connect', { provider: 'gmail', ...previous })
-    },
+    'set-readable': (user, uid, readable) => setReadable(dovecot, user, uid, readable),
+    'gmail:connect': (email, accountId) =>
+      signIns.enqueue('gmail', async () => {
+        const { identity, backEnd } = await started()
+        identity.user = { email }
+        await backEnd.request('accounts:oauth-config', { provider: 'gmail', clientId: 'client' })
+        const previous = accountId === undefined ? {} : { accountId }
+        return backEnd.request('accounts:oauth-connect', { provider: 'gmail', ...previous })
+      }),
     'gmail:add': async (email, source, message) => (await gmailMailbox(email)).add(source, message),
     'gmail:change-labels': async (email, id, change) => (await gmailMailbox(email)).changeLabels(id, change),
     'gmail:delete': async (email, id) => (await gmailMailbox(email)).delete(id),
-    'gmail:forget-history': async (email) => (await gmailMailbox(email)).forgetHistory()
+    'gmail:forget-history': async (email) => (await gmailMailbox(email)).forgetHistory(),
+    'gmail:refuse-source': async (email, id, status) => (await gmailMailbox(email)).refuseSource(id, status)
   }
 
   const answer = async (incoming: IncomingMessage): Promise<string> => {

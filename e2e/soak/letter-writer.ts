@@ -64,13 +64,15 @@ export class LetterWriter {
     const { page } = program
     const body = page?.getByRole('textbox', { name: 'Message body' })
     if (!page || !body || !(expected || (await body.isVisible()))) return false
-    await page.getByRole('combobox', { name: 'To' }).fill('ann@example.org')
+    const recipients = page.getByRole('combobox', { name: 'To' })
+    await recipients.fill('ann@example.org')
     const letter = await this.write(body, await body.textContent())
     if (await page.getByText('This message may have been sent already.').isVisible()) {
       this.warned.set(letter, (this.warned.get(letter) ?? 0) + 1)
     }
     const since = Date.now()
-    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    // Each reply that waits beside the composer has such a button, too.
+    await page.locator('header', { has: recipients }).getByRole('button', { name: 'Send', exact: true }).click()
     await waitFor('the answer', () => isAnswered(page), SENDING_MS)
     if (!(await body.isVisible())) await this.expectMark(program, page, since)
     return true

@@ -150,6 +150,7 @@ export function createBridge(transport: Transport, os: string) {
     },
     system: {
       openExternal: request(IPC.systemOpenExternal),
+      freeSpace: request(IPC.systemFreeSpace),
       notify: request(IPC.systemNotify),
       onCommand: queuedCommands(transport),
       desktop: {

@@ -105,6 +105,7 @@ export const IPC = {
   agentsRequest: 'agents:request',
   agentsAnswer: 'agents:answer',
   systemOpenExternal: 'system:open-external',
+  systemFreeSpace: 'system:free-space',
   systemCommand: 'system:command',
   systemNotify: 'system:notify',
   systemSetTheme: 'system:set-theme',

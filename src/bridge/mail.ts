@@ -12,6 +12,8 @@ export interface SyncRequest {
   readonly limit?: number
   /** Cached messages whose flags the page wants read again. */
   readonly reconcileUids?: readonly number[]
+  /** Messages that didn't come when they were first asked for, by UID or Gmail id. */
+  readonly missedIds?: readonly string[]
   readonly gmailHistoryId?: string
   /** Those that the minute's quota has no room for stay unanswered. */
   readonly reconcileGmailMessageIds?: readonly string[]
@@ -23,8 +25,19 @@ export interface SyncRequest {
 
 export interface FlagUpdate {
   readonly uid: number
-  readonly flags: MailFlags
+  /** Absent when the server has the message and is silent on its flags. */
+  readonly flags?: MailFlags
 }
+
+/** A message that was asked for and didn't come. */
+export interface MissedMessage {
+  /** Its UID, or its Gmail id. */
+  readonly id: string
+  readonly reason: MissedReason
+}
+
+/** `withheld`: the server can't hand it out now. `unusable`: it never will be of use here. `gone`: it left the folder. */
+export type MissedReason = 'withheld' | 'unusable' | 'gone'
 
 /** The labels that a Gmail message has now; the page files its copies anew by them. */
 export interface GmailLabelUpdate {
@@ -54,6 +67,9 @@ export interface SyncResult {
   /** The folder was numbered anew: the page's copy of it is void. */
   readonly reset: boolean
   readonly messages: readonly MailMessage[]
+  readonly missed?: readonly MissedMessage[]
+  /** Mail is left that the server hands out later, or Gmail's quota has no room for; in so many milliseconds. */
+  readonly resumeInMs?: number
   readonly flagUpdates: readonly FlagUpdate[]
   readonly vanishedUids: readonly number[]
   /** Every message that the folder has, where the server has listed them all. */
@@ -64,8 +80,6 @@ export interface SyncResult {
   }
   readonly gmailHistoryId?: string
   readonly gmailHasMoreChanges?: boolean
-  /** Mail is left that the quota has no room for; in so many milliseconds it has. */
-  readonly gmailResumeInMs?: number
   readonly gmailListing?: GmailListing
   readonly gmailLabelChanges?: readonly GmailLabelChange[]
   /** Read after the listing and the changes, so they hold over both. */
@@ -98,6 +112,7 @@ export interface FetchOlderResult {
   readonly uidValidity: number
   readonly oldestUid: number
   readonly messages: readonly MailMessage[]
+  readonly missed?: readonly MissedMessage[]
   readonly exhausted: boolean
   readonly reset: boolean
   readonly gmailPageToken?: string
@@ -197,6 +212,8 @@ export interface SendResult {
   readonly messageId: string
   readonly accepted: readonly string[]
   readonly rejected: readonly string[]
+  /** What the server said of the first of those. */
+  readonly refusal?: string
   /** The sent message's own id, where the Gmail API sent it. */
   readonly gmailMessageId?: string
 }
@@ -240,6 +257,6 @@ export interface MailRequests {
 }
 
 export interface MailPushes {
-  /** A message has left, but its server takes no copy of it. */
-  'mail:sent-copy-refused': null
+  /** A message has left, but its server takes no copy of it, for this reason of its own. */
+  'mail:sent-copy-refused': string
 }

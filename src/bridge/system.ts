@@ -55,6 +55,8 @@ export interface SystemRequests {
   'system:notify': (notification: MailNotification) => void
   'system:set-theme': (theme: Theme) => void
   'system:is-full-screen': () => boolean
+  /** The bytes that are left on the disk where the program keeps its data. */
+  'system:free-space': () => number
   'system:has-gpu-compositing': () => boolean
   'system:update-get-state': () => UpdateState
   'system:update-set-auto-download': (enabled: boolean) => UpdateState

@@ -61,7 +61,7 @@ export function registerServices({ ipc, windows, sends, prepareForInstall }: Sur
     sends,
     sentCopies: {
       folder: userDataPath('sent-copies'),
-      onRefused: () => sendToAllWindows(IPC.mailSentCopyRefused, null)
+      onRefused: (reason) => sendToAllWindows(IPC.mailSentCopyRefused, reason)
     },
     openExternal: (url) => shell.openExternal(url),
     attachments: attachmentActions

@@ -1,3 +1,4 @@
+import { emailKey } from '../../shared/email-address.ts'
 import type { ServiceSession } from '../ai/account/session-store.ts'
 import type { AiService } from '../ai/ai-service.ts'
 
@@ -6,5 +7,5 @@ export type SyncAccess = Pick<AiService, 'serviceUrl' | 'currentSession' | 'endS
 
 /** Names the account that cursors and versions belong to; they mean nothing to another. */
 export function accountOf({ url, email }: ServiceSession): string {
-  return `${url}\n${email.trim().toLowerCase()}`
+  return `${url}\n${emailKey(email)}`
 }

@@ -2,6 +2,8 @@
 
 export const GONE_MESSAGE = 'This message is no longer on the server. Refresh and try again.'
 
+export const READ_ONLY_MESSAGE = 'This folder can only be read.'
+
 export const TOO_LARGE_MESSAGE =
   'This message is too large for your mail server. Remove some attachments and try again.'
 

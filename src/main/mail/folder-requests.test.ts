@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { ImapFlow } from 'imapflow'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, inject, onTestFinished, test, vi } from 'vitest'
 import { type Dovecot, deliver, startDovecot } from '../../../e2e/servers/dovecot.ts'
@@ -143,7 +145,9 @@ describe.each([
     put('read', 'S')
     const seen = async (request: object) => (await sync(request)).messages.map(({ flags }) => flags.seen)
     expect(await seen({ markReadBefore: Date.now() - 3_600_000 })).toEqual([false, true])
-    expect((await sync({ markReadBefore: Date.now() + 3_600_000, sinceUid: 1 })).flagUpdates[0]?.flags.seen).toBe(false)
+    expect((await sync({ markReadBefore: Date.now() + 3_600_000, sinceUid: 1 })).flagUpdates[0]?.flags?.seen).toBe(
+      false
+    )
     expect(await seen({ markReadBefore: Date.now() + 3_600_000 })).toEqual([true, true])
   })
 
@@ -188,7 +192,7 @@ describe.each([
       backEnd.request('mail:move', { accountId, folder: 'INBOX', uids: [uid], target: { path: 'Projects' } })
     await move(1)
     await other.mailboxRename('Projects', 'Plans')
-    await expect(move(2)).rejects.toThrow('The server did not move the messages. Please try again.')
+    await expect(move(2)).rejects.toThrow('The server did not move the messages. The server said: ')
     await expect(move(2)).rejects.toThrow('That folder no longer exists on this account.')
     expect(subjects((await sync()).messages)).toEqual(['two'])
   })
@@ -274,13 +278,25 @@ describe('a server of its own kind', () => {
     expect((await backEnd.request('mail:sync', { accountId: id, folder: 'Everything' })).messages).toHaveLength(2)
   })
 
+  test('a folder that can only be read says so', async () => {
+    const shared = await startDovecot({ accessLists: true })
+    onTestFinished(shared.stop)
+    const { id: accountId, username } = open(shared)
+    deliver(shared, username, mail('rules'), { mailbox: 'Team' })
+    writeFileSync(join(shared.folder, 'mail', username, '.Team', 'dovecot-acl'), 'owner lr\n')
+    const star = backEnd.request('mail:set-flags', accountId, 'Team', [1], { flagged: true })
+    await expect(star).rejects.toThrow('This folder can only be read.')
+    const move = backEnd.request('mail:move', { accountId, folder: 'Team', uids: [1], target: 'archive' })
+    await expect(move).rejects.toThrow('The server did not move the messages. This folder can only be read.')
+  })
+
   test('a full target without MOVE: what could not be copied is not deleted', async () => {
     const full = await startDovecot({ ...BARE, quota: { kilobytes: 10 } })
     try {
       const { id, username } = open(full)
       deliver(full, username, mail('large', 'x'.repeat(8000)))
       const move = backEnd.request('mail:move', { accountId: id, folder: 'INBOX', uids: [1], target: 'archive' })
-      await expect(move).rejects.toThrow('The server did not move the messages. Please try again.')
+      await expect(move).rejects.toThrow('did not move the messages. The server said: Quota exceeded')
       const { messages } = await backEnd.request('mail:sync', { accountId: id, folder: 'INBOX' })
       expect(messages.map(({ subject }) => subject)).toEqual(['large'])
     } finally {

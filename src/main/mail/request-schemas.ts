@@ -72,6 +72,7 @@ export const syncRequestSchema = z.object({
   sinceUid: z.int().min(0).exactOptional(),
   limit: pageLimitSchema.exactOptional(),
   reconcileUids: z.array(z.int().positive()).max(MAX_RECONCILED).exactOptional(),
+  missedIds: z.array(gmailMessageIdSchema).max(MAX_RECONCILED).exactOptional(),
   gmailHistoryId: gmailCursorSchema.exactOptional(),
   reconcileGmailMessageIds: z.array(gmailMessageIdSchema).max(MAX_RECONCILED).exactOptional(),
   gmailRelist: z.literal(true).exactOptional(),

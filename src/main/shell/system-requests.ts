@@ -1,3 +1,4 @@
+import { statfs } from 'node:fs/promises'
 import { app, BrowserWindow, type GPUFeatureStatus, Notification, nativeTheme, shell } from 'electron'
 import { z } from 'zod'
 import { IPC } from '../../bridge/channels.ts'
@@ -7,6 +8,7 @@ import { appIconPath } from './identity.ts'
 import { createMailNotifier } from './mail-notifier.ts'
 import { register } from './register-request.ts'
 import type { TrustedIpc } from './trusted-ipc.ts'
+import { userDataPath } from './user-data.ts'
 import { themeColors } from './window-chrome.ts'
 import type { AppWindows } from './windows.ts'
 
@@ -24,6 +26,11 @@ export function registerSystemIpc(ipc: TrustedIpc, windows: AppWindows): void {
 
   register(ipc, IPC.systemIsFullScreen, NO_ARGUMENTS, (_args, page) => {
     return BrowserWindow.fromWebContents(page)?.isFullScreen() ?? false
+  })
+
+  register(ipc, IPC.systemFreeSpace, NO_ARGUMENTS, async () => {
+    const { bavail, bsize } = await statfs(userDataPath('.'))
+    return bavail * bsize
   })
 
   register(ipc, IPC.systemHasGpuCompositing, NO_ARGUMENTS, () => {

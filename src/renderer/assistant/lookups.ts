@@ -1,15 +1,16 @@
 import { format } from 'date-fns'
 import { MAX_ASSISTANT_TOOL_RESULT_CHARS } from '../../shared/ai-limits.ts'
+import { ASSISTANT_TOOLS } from '../../shared/assistant-tools.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { SmartLabel } from '../../shared/insight.ts'
 import { squashWhitespace } from '../../shared/text.ts'
 import type { ToolCall } from '../../shared/tool-call.ts'
 import { formatAddress } from '../kit/people.ts'
+import { visibleAttachments } from '../kit/visible-attachments.ts'
 import { findMail } from '../mailbox/lookup/find-mail.ts'
 import { findTodos } from '../mailbox/lookup/find-todos.ts'
 import { withoutCode, withoutStoredCode } from '../mailbox/lookup/hide-code.ts'
 import {
-  attachedFiles,
   folderName,
   NO_MATCH_NOTE,
   PARTIAL_MATCH_NOTE,
@@ -74,7 +75,7 @@ async function dispatch(chat: AssistantChat, { name, arguments: args }: ToolCall
     default:
       return {
         // Without an example of a call: the model would repeat it in its answer, and the user see it.
-        result: `Unknown tool ${JSON.stringify(name)}. The tools are search_mail, read_mail and list_todos.`,
+        result: `Unknown tool ${JSON.stringify(name)}. The tools are ${ASSISTANT_TOOLS.join(', ')}.`,
         label: 'Tried an unknown lookup'
       }
   }
@@ -113,7 +114,7 @@ function resultLine(row: MessageRow, labels: readonly SmartLabel[]): string {
     `Subject: ${subjectOf(row)}`,
     !row.flags.seen && 'unread',
     row.flags.flagged && 'starred',
-    attachedFiles(row).length > 0 && 'has attachments',
+    visibleAttachments(row).length > 0 && 'has attachments',
     folderName(row.folder)
   ])
   const preview = previewOf(row, MAX_PREVIEW_CHARS)
@@ -142,7 +143,7 @@ async function readTool(chat: AssistantChat, ref: unknown): Promise<Finding> {
       label: `Could not open ${quoted(subjectOf(known))}`
     }
   }
-  const files = attachedFiles(mail).map(({ filename }) => filename)
+  const files = visibleAttachments(mail).map(({ filename }) => filename)
   const summary = (insight?.summary ?? []).map((line) => `- ${line}`)
   const result = joined('\n', [
     `[${ref}]`,

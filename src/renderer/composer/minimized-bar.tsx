@@ -1,5 +1,6 @@
 import { ChevronUp } from 'lucide-react'
 import { motion } from 'motion/react'
+import { shownSubject } from '../../shared/shown-subject.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { BELOW_NOTICES, FOCUS_RING } from '../kit/styles.ts'
 import type { ComposeDraft } from './compose-draft.ts'
@@ -13,7 +14,7 @@ interface MinimizedBarProps {
 /** What is left of the card while it is folded away. */
 export function MinimizedBar({ draft, onRestore }: MinimizedBarProps) {
   const Icon = MODE_ICON[draft.mode]
-  const summary = [draft.subject.trim() || '(no subject)', draft.to.trim()].filter((part) => part !== '').join(' · ')
+  const summary = [shownSubject(draft.subject), draft.to.trim()].filter((part) => part !== '').join(' · ')
   return (
     <motion.div
       initial={{ opacity: 0, y: 12 }}

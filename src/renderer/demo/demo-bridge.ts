@@ -47,6 +47,7 @@ export function createDemoBridge(): Bridge {
       async openExternal(url) {
         window.open(url, '_blank', 'noopener,noreferrer')
       },
+      freeSpace: async () => Number.POSITIVE_INFINITY,
       notify: nothing,
       onCommand: noEvents,
       updates: createUpdates()

@@ -4,7 +4,9 @@ import type { AttachmentMeta } from '../../shared/mail-message.ts'
 export function visibleAttachments(mail: {
   readonly attachments: readonly AttachmentMeta[]
 }): readonly AttachmentMeta[] {
-  return mail.attachments.filter(
-    ({ inline, cid, contentType }) => !(inline && cid && contentType.toLowerCase().startsWith('image/'))
-  )
+  return mail.attachments.filter(isVisibleAttachment)
+}
+
+export function isVisibleAttachment({ inline, cid, contentType }: AttachmentMeta): boolean {
+  return !(inline && cid && contentType.toLowerCase().startsWith('image/'))
 }

@@ -1,4 +1,5 @@
 import { Clock, Tag } from 'lucide-react'
+import { shownSubject } from '../../shared/shown-subject.ts'
 import { displayName } from '../kit/people.ts'
 import { FOCUS_RING } from '../kit/styles.ts'
 import type { InboxActivity } from '../mailbox/inbox-activity.ts'
@@ -31,7 +32,7 @@ function ActivityButton({ entry }: { readonly entry: InboxActivity }) {
   return (
     <button
       type="button"
-      title={`${title}: ${total} recent, ${unread} unread · ${name} · ${subject || '(no subject)'}`}
+      title={`${title}: ${total} recent, ${unread} unread · ${name} · ${shownSubject(subject)}`}
       aria-label={`${target.kind === 'label' ? 'Smart label' : 'Category'} ${title}, recent mail from ${name}`}
       onClick={show}
       onFocus={showFocused}

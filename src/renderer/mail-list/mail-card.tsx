@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { shownSubject } from '../../shared/shown-subject.ts'
 import { useAiSummary } from '../insights/digests/ai-summaries.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { CheckMark } from '../kit/marks.tsx'
@@ -46,7 +47,7 @@ export const MailCard = memo(function MailCard(props: RowProps) {
           <Time date={message.date} />
         </span>
         <span dir="auto" className={`line-clamp-2 break-words leading-snug ${seen ? '' : 'font-semibold'}`}>
-          {conversation.subject || '(no subject)'}
+          {shownSubject(conversation.subject)}
         </span>
         {summary ? (
           <span dir="auto" className="w-full whitespace-pre-line break-words text-muted">

@@ -1,5 +1,6 @@
 import { Paperclip, Pin, Star } from 'lucide-react'
 import { type MouseEvent, memo } from 'react'
+import { shownSubject } from '../../shared/shown-subject.ts'
 import { useAiSummary } from '../insights/digests/ai-summaries.ts'
 import { Avatar } from '../kit/avatar.tsx'
 import { formatListTime } from '../kit/formats.ts'
@@ -116,7 +117,7 @@ function TwoLines({ message, conversation, checked = false, selectMode, outgoing
             dir="auto"
             className={`line-clamp-2 min-w-0 flex-1 break-words leading-snug ${seen ? 'text-muted' : 'font-medium'}`}
           >
-            {conversation.subject || '(no subject)'}
+            {shownSubject(conversation.subject)}
           </span>
           {rowHasFiles(message) && <FilesMark />}
         </span>
@@ -136,7 +137,7 @@ function OneLine({ message, conversation, checked = false, selectMode, outgoing 
         <RowNames {...conversation} seen={seen} />
       </span>
       <span dir="auto" className={`min-w-0 flex-1 truncate ${seen ? 'text-muted' : 'font-medium'}`}>
-        {summary === undefined ? conversation.subject || '(no subject)' : <SummaryLine text={summary} />}
+        {summary === undefined ? shownSubject(conversation.subject) : <SummaryLine text={summary} />}
       </span>
       <Flags row={message} />
       {rowHasFiles(message) && <FilesMark />}

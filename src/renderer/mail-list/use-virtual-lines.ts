@@ -176,13 +176,12 @@ function useKeepInView(list: ListVirtualizer, lines: ListLines, variant: ListVar
     // A mail that was just closed has given the keyboard back to its row.
     // A list that comes back, as from behind an expanded mail, opens where it was left.
     const mailId = selectedMailId ?? focusedMailId() ?? (isNew.current ? useUi.getState().cursorMailId : null)
-    if (mailId === null) return
     // Heights are guesses until the lines have been drawn. Right after a change of the variant all of them are, and
     // would move the view for nothing.
-    if (!isRedrawn) scrollToSelection(list, latest.current, mailId)
+    if (!isRedrawn && mailId !== null) scrollToSelection(list, latest.current, mailId)
     const frame = requestAnimationFrame(() => {
       isNew.current = false
-      scrollToSelection(list, latest.current, mailId)
+      if (mailId !== null) scrollToSelection(list, latest.current, mailId)
     })
     return () => cancelAnimationFrame(frame)
   }, [list, selectedMailId, variant])

@@ -1,4 +1,5 @@
 import type { SpecialUse } from '../../shared/mail-message.ts'
+import { isVisibleAttachment } from '../kit/visible-attachments.ts'
 import type { ConversationRows } from '../store/grouped-rows.ts'
 import { listOrder } from '../store/list-order.ts'
 import { INBOX, messageIdentity } from '../store/mail-identity.ts'
@@ -28,7 +29,7 @@ const SET_APART: readonly (SpecialUse | undefined)[] = ['trash', 'junk', 'drafts
 const KEEP_BEFORE_OPEN = 2
 
 export function hasFiles({ attachments }: Pick<MessageRow, 'attachments'>): boolean {
-  return attachments.some(({ inline }) => !inline)
+  return attachments.some(isVisibleAttachment)
 }
 
 export function rowHasFiles(row: ListRow): boolean {

@@ -6,6 +6,7 @@ import '../kit/theme.css'
 import type { AttachmentResult } from '../../bridge/mail.ts'
 import type { Insight } from '../../shared/insight.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { SummaryLinks } from '../mail-actions/summary-links.tsx'
 import { useApp } from '../state/app.ts'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
@@ -19,7 +20,6 @@ import { CodeCard } from './code-card.tsx'
 import { InviteCard } from './invite-card.tsx'
 import { MailSummary } from './mail-summary.tsx'
 import { MailTodos } from './mail-todos.tsx'
-import { SummaryLinks } from './summary-card.tsx'
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 

@@ -1,5 +1,6 @@
 import { ChevronsDownUp, ChevronsUpDown } from 'lucide-react'
 import type { SmartLabel } from '../../shared/insight.ts'
+import { shownSubject } from '../../shared/shown-subject.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { Pill } from './pill.tsx'
 
@@ -17,7 +18,7 @@ export function ConversationHeader({ subject, important, labels, expandAll }: Co
     <header className="flex flex-col gap-2.5 pt-3 pb-4">
       <div className="flex items-start gap-3">
         <h1 dir="auto" className="wrap-anywhere min-w-0 flex-1 select-text font-semibold text-[22px] leading-[1.35]">
-          {subject.trim() || '(no subject)'}
+          {shownSubject(subject)}
         </h1>
         {expandAll && (
           <IconButton label={expandAll.allOpen ? 'Collapse all' : 'Expand all'} size="sm" onClick={expandAll.toggle}>

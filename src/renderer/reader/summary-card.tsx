@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { useMemo } from 'react'
-import type { Insight, SummaryLink } from '../../shared/insight.ts'
+import type { Insight } from '../../shared/insight.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { isQuotaUsedUp } from '../insights/ai-access.ts'
 import { openQuotaSubscriptionPrompt } from '../insights/ai-quota.ts'
@@ -8,9 +8,8 @@ import { collectMailLinks } from '../insights/digests/mail-links.ts'
 import { hasSummaryLinks, stripLinkRefs, summaryLinks } from '../insights/digests/summary-links.ts'
 import { SparkleIcon } from '../kit/icons.tsx'
 import { FOCUS_RING, linkButton, pillTinted } from '../kit/styles.ts'
+import { SummaryLinks } from '../mail-actions/summary-links.tsx'
 import { useApp } from '../state/app.ts'
-import { linkTitle } from './body/link-titles.ts'
-import { openLink } from './body/open-link.ts'
 import { SkeletonLines } from './skeleton-lines.tsx'
 import type { SummaryState } from './summary-state.ts'
 
@@ -119,31 +118,5 @@ function SummaryText({ message: { html, text }, insight }: SummaryTextProps) {
       </ul>
       {links.length > 0 && <SummaryLinks links={links} className="pl-5" />}
     </>
-  )
-}
-
-interface SummaryLinksProps {
-  readonly links: readonly SummaryLink[]
-  readonly className?: string
-}
-
-export function SummaryLinks({ links, className = '' }: SummaryLinksProps) {
-  return (
-    <div className={`flex flex-wrap gap-x-4 gap-y-1 ${className}`}>
-      {links.map(({ label, url }) => (
-        <a
-          key={url}
-          href={url}
-          title={linkTitle(url)}
-          onClick={(event) => {
-            event.preventDefault()
-            openLink(url)
-          }}
-          className={`max-w-full truncate rounded-sm text-accent-ink hover:underline ${FOCUS_RING}`}
-        >
-          {label}
-        </a>
-      ))}
-    </div>
   )
 }

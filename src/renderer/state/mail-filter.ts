@@ -2,6 +2,7 @@ import { startOfDay, subDays, subMonths } from 'date-fns'
 import { MAIL_CATEGORIES, type MailCategory } from '../../shared/categorize.ts'
 import { emailKey } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { isVisibleAttachment } from '../kit/visible-attachments.ts'
 
 export { MAIL_CATEGORIES }
 
@@ -117,7 +118,7 @@ export function filterTest(
     (read === 'all' || !row.flags.seen) &&
     (everyAccount || accountIds.includes(row.accountId)) &&
     (everyCategory || categories.includes(row.category)) &&
-    (!withAttachments || row.attachments.some(({ inline }) => !inline)) &&
+    (!withAttachments || row.attachments.some(isVisibleAttachment)) &&
     row.date >= earliest &&
     addressedToMe(row, filter, ownAddresses)
 }

@@ -93,6 +93,16 @@ test('errors push out no button, and stand as a fourth notice where all three ha
   expect(shown()).toEqual(['a', 'b', 'c', '2'])
 })
 
+test('a notice that stays waits to be closed, whatever comes', () => {
+  const id = ui().pushToast({ message: 'Not delivered', tone: 'error', stays: true })
+  for (const message of ['1', '2', '3', '4']) ui().pushToast({ message })
+  expect(ui().toasts.map(({ message }) => message)).toEqual(['Not delivered', '3', '4'])
+  vi.advanceTimersByTime(60_000)
+  expect(ui().toasts.map(({ message }) => message)).toEqual(['Not delivered'])
+  ui().dismissToast(id)
+  expect(ui().toasts).toEqual([])
+})
+
 test('an error that comes again takes the place of the first, for a time of its own', () => {
   ui().pushToast({ message: 'No network.', tone: 'error' })
   vi.advanceTimersByTime(4000)

@@ -85,7 +85,7 @@ interface UiActions {
   openSubscriptionPrompt(prompt: SubscriptionPrompt): void
   closeSubscriptionPrompt(): void
   dismissOnboarding(): void
-  pushToast(toast: Pick<Toast, 'message' | 'action'> & { readonly tone?: Toast['tone'] }): string
+  pushToast(toast: Pick<Toast, 'message' | 'action' | 'stays'> & { readonly tone?: Toast['tone'] }): string
   /** Tells of work for as long as it takes. */
   toastDuring<Result>(message: string, work: () => Promise<Result>): Promise<Result>
   dismissToast(id: string): void
@@ -192,7 +192,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
 
   pushToast({ tone = 'default', ...toast }) {
     const id = showToast({ ...toast, tone })
-    setTimeout(() => get().dismissToast(id), TOAST_TTL_MS)
+    if (!toast.stays) setTimeout(() => get().dismissToast(id), TOAST_TTL_MS)
     return id
   },
   toastDuring(message, work) {

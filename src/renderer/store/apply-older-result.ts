@@ -4,6 +4,7 @@ import type { PelliwickDB } from './database.ts'
 import { type MergeOptions, never } from './merge-options.ts'
 import type { MessageRow, StoredMessage } from './message-row.ts'
 import { putMessages } from './messages.ts'
+import { withMissing } from './missing-mail.ts'
 import { copyTables, inherit } from './next-copy.ts'
 import { type GmailCheckpoint, type ImapCheckpoint, isGmailCheckpoint } from './sync-state.ts'
 
@@ -38,13 +39,14 @@ export async function applyOlderResult(
 
 async function addImapPage(
   database: PelliwickDB,
-  { oldestUid, exhausted }: FetchOlderResult,
-  checkpoint: ImapCheckpoint,
+  result: FetchOlderResult,
+  { missing, ...checkpoint }: ImapCheckpoint,
   fetched: readonly MailMessage[]
 ): Promise<StoredMessage[]> {
   const added = await addMissing(database, fetched)
+  const { oldestUid, exhausted } = result
   await database.syncStates.put({
-    ...checkpoint,
+    ...(await withMissing(database, checkpoint, result, missing)),
     oldestUid: Math.min(checkpoint.oldestUid ?? oldestUid, oldestUid),
     olderExhausted: exhausted
   })
@@ -53,13 +55,14 @@ async function addImapPage(
 
 async function addGmailPage(
   database: PelliwickDB,
-  { gmailPageToken, exhausted }: FetchOlderResult,
-  { gmailPageToken: _previous, ...checkpoint }: GmailCheckpoint,
+  result: FetchOlderResult,
+  { gmailPageToken: _previous, missing, ...checkpoint }: GmailCheckpoint,
   fetched: readonly MailMessage[]
 ): Promise<StoredMessage[]> {
   const added = await addMissing(database, fetched)
+  const { gmailPageToken, exhausted } = result
   await database.syncStates.put({
-    ...checkpoint,
+    ...(await withMissing(database, checkpoint, result, missing)),
     ...(gmailPageToken !== undefined && { gmailPageToken }),
     olderExhausted: exhausted
   })

@@ -7,6 +7,7 @@ import type { SyncMergeOptions } from './merge-options.ts'
 import { never } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
 import { deleteMessages } from './messages.ts'
+import { withMissing } from './missing-mail.ts'
 import { copyTables, inherit } from './next-copy.ts'
 import { compareWithListing, refileGmailRows } from './refile-gmail-rows.ts'
 import { retireImapCopies } from './retire-imap-copies.ts'
@@ -38,7 +39,9 @@ export async function mergeGmailResult(
       return hasPendingFlags(id) || movedAway(id)
     })
     const open = await openRechecks(database, result, previous, movedAway)
-    await syncStates.put(withRechecks(nextCheckpoint(result, previous, gmailFlagScanId), [...open, ...passedOver]))
+    const next = withRechecks(nextCheckpoint(result, previous, gmailFlagScanId), [...open, ...passedOver])
+    const isNews = () => result.gmailPageToken === undefined
+    await syncStates.put(await withMissing(database, next, result, previous?.missing, isNews))
     return fresh.filter(
       ({ gmailMessageId, gmailLabelIds }) =>
         gmailMessageId !== undefined &&

@@ -5,10 +5,11 @@ import type { PelliwickDB } from './database.ts'
 import { type MergeOptions, never } from './merge-options.ts'
 import type { StoredMessage } from './message-row.ts'
 import { deleteWithInsights } from './messages.ts'
+import { withMissing } from './missing-mail.ts'
 import { copyTables, inherit } from './next-copy.ts'
 import { sameFlags } from './patch-messages.ts'
 import { storeFetched } from './store-fetched.ts'
-import { type ImapCheckpoint, isGmailCheckpoint } from './sync-state.ts'
+import { type ImapCheckpoint, isGmailCheckpoint, type MissingMail } from './sync-state.ts'
 
 export async function mergeImapResult(
   database: PelliwickDB,
@@ -29,10 +30,11 @@ export async function mergeImapResult(
     const fresh = await storeFetched(database, fetched, hasPendingFlags)
     await updateFlags(database, result, hasPendingFlags)
     await deleteWithInsights(database, await vanishedIds(database, result, previous))
-    await deleteWithInsights(database, await absentIds(database, result))
+    const next = await withMissingMail(database, nextCheckpoint(result, previous), result, previous)
+    await deleteWithInsights(database, await absentIds(database, result, next.missing))
     // Last: a mail that was moved away and back has only now left its old row.
     await inherit(database, fresh)
-    await syncStates.put(nextCheckpoint(result, previous))
+    await syncStates.put(next)
     return fresh
   })
 }
@@ -86,7 +88,11 @@ async function vanishedIds(
  * The same for the whole folder at once, as after another client has archived thousands. Counting is cheap, so
  * the keys are walked only when the numbers differ.
  */
-async function absentIds({ messages }: PelliwickDB, result: SyncResult): Promise<string[]> {
+async function absentIds(
+  { messages }: PelliwickDB,
+  result: SyncResult,
+  missing: readonly MissingMail[] = []
+): Promise<string[]> {
   const { accountId, folder, highestUid, presentUids } = result
   if (!presentUids) return []
   const cached = () =>
@@ -94,7 +100,9 @@ async function absentIds({ messages }: PelliwickDB, result: SyncResult): Promise
       .where('[accountId+folder+uid]')
       .between([accountId, folder, 1], [accountId, folder, highestUid], true, true)
   const oldest = await cached().first()
-  if (!oldest || (await cached().count()) === countUids(presentUids, oldest.uid, highestUid)) return []
+  if (!oldest) return []
+  const missingHere = missing.filter(({ id }) => Number(id) >= oldest.uid && Number(id) <= highestUid).length
+  if ((await cached().count()) + missingHere === countUids(presentUids, oldest.uid, highestUid)) return []
   // An id ends in its UID; reading them all at once is many times faster than a cursor.
   return (await cached().primaryKeys()).filter((id) => !holdsUid(presentUids, uidOfMailId(id)))
 }
@@ -115,6 +123,19 @@ async function idsBetween(
 
 function idOf({ accountId, folder, uidValidity }: SyncResult, uid: number): string {
   return makeMailId(accountId, folder, uidValidity, uid)
+}
+
+function withMissingMail(
+  database: PelliwickDB,
+  next: ImapCheckpoint,
+  result: SyncResult,
+  previous: ImapCheckpoint | undefined
+): Promise<ImapCheckpoint> {
+  const { presentUids, reset, uidValidity } = result
+  const continued = !reset && previous?.uidValidity === uidValidity ? previous : undefined
+  const known = continued?.missing?.filter(({ id }) => !presentUids || holdsUid(presentUids, Number(id)))
+  const isNews = (id: string) => continued !== undefined && Number(id) > (continued.repairThroughUid ?? 0)
+  return withMissing(database, next, result, known, isNews)
 }
 
 /** Replaces the previous one: each field is kept or dropped by a rule of its own. */

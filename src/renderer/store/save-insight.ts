@@ -14,6 +14,7 @@ export async function saveInsight(database: PelliwickDB, answer: Insight, discov
   await database.transaction('rw', database.insights, database.messages, database.prefs, async () => {
     const row = await database.messages.get(answer.mailId)
     const filed = await fileByInsight(database, answer, row, discoveries)
+    // Also where nothing of it changes: lists follow the rows, and show the summary with them.
     if (filed) await database.messages.put(filed)
   })
 }

@@ -1,3 +1,15 @@
+/** A message that its folder has and that hasn't come yet. */
+export interface MissingMail {
+  /** Its UID, or its Gmail id. */
+  readonly id: string
+  /** When it was first asked for in vain. */
+  readonly since: number
+  /** When to ask again; absent once it is given up. */
+  readonly askAt?: number
+  /** It is new mail, of which the user is told when it comes. */
+  readonly isNews: boolean
+}
+
 interface FolderCheckpoint {
   readonly accountId: string
   readonly folder: string
@@ -6,6 +18,7 @@ interface FolderCheckpoint {
   /** The server has no older mail left. */
   readonly olderExhausted?: boolean
   readonly lastSyncAt: number
+  readonly missing?: readonly MissingMail[]
 }
 
 export interface ImapCheckpoint extends FolderCheckpoint {

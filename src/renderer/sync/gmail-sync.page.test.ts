@@ -57,6 +57,24 @@ const insight: Insight = {
   source: 'claude'
 }
 
+test('mail that Gmail refuses for a while comes late, in a new account and later', async () => {
+  const mailbox = gmailMailbox(await connectGmail())
+  await mailbox.add({ subject: 'One' })
+  const refused = [await mailbox.add({ subject: 'Two' })]
+  await mailbox.refuseSource(refused[0] ?? '', 400)
+  await syncAll()
+  refused.push(await mailbox.add({ subject: 'Three' }))
+  await mailbox.refuseSource(refused[1] ?? '', 400)
+  await syncAll()
+  expect(await places()).toEqual(['INBOX: One'])
+
+  for (const id of refused) await mailbox.refuseSource(id)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await syncAll()
+  vi.useRealTimers()
+  expect(await places()).toEqual(['INBOX: One', 'INBOX: Three', 'INBOX: Two'])
+})
+
 test('an account that changes from IMAP to the Gmail API keeps what the user did, and nothing that fails', async () => {
   const before = await addMailbox(bridge, 'gmail')
   const lunch = { subject: 'Lunch', messageId: '<lunch@example.org>', date: new Date() }

@@ -1,6 +1,7 @@
 import type { MailNotification } from '../../bridge/system.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
 import { emailKey } from '../../shared/email-address.ts'
+import { shownSubject } from '../../shared/shown-subject.ts'
 import { shortenText } from '../../shared/text.ts'
 import { displayName } from '../kit/people.ts'
 import { isSnoozed } from '../mailbox/snoozed.ts'
@@ -53,7 +54,7 @@ function letterKey({ messageId, from, date }: MessageRow): string {
 }
 
 function notice({ id, from, subject, snippet }: MessageRow): MailNotification {
-  const lines = [subject.trim() || '(no subject)', snippet.replace(/\s+/g, ' ').trim()]
+  const lines = [shownSubject(subject), snippet.replace(/\s+/g, ' ').trim()]
   return {
     title: shortenText(senderName(from), MAX_TITLE_CHARS),
     body: shortenText(lines.filter((line) => line !== '').join('\n'), MAX_BODY_CHARS),

@@ -6,6 +6,7 @@ import { getBridge } from '../state/bridge.ts'
 import { applyOlderResult } from '../store/apply-older-result.ts'
 import { db } from '../store/database.ts'
 import { folderKey, INBOX } from '../store/mail-identity.ts'
+import { dueMissing } from '../store/missing-mail.ts'
 import { type GmailCheckpoint, type ImapCheckpoint, isGmailCheckpoint, type SyncState } from '../store/sync-state.ts'
 import { isAccountRemoved, usesGmailApi } from './configured-account.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
@@ -13,6 +14,8 @@ import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
 
 const OLDER_PAGE_SIZE = 50
+/** With more of a folder's mail still missing, nobody goes further back unasked. */
+const MAX_BEHIND = 200
 
 interface Load {
   readonly accountId: string
@@ -77,7 +80,9 @@ export async function loadOlderMailIn(folders: readonly FolderReference[]): Prom
 /** Loads one folder's next page while nobody waits for it. Answers how many messages are new. */
 export async function loadOlderPage(folder: FolderReference): Promise<number> {
   const [state] = await openStates([folder])
-  return state ? loadShared(state, true) : 0
+  // Else a server that limits its rate would leave ever more behind.
+  const isBehind = dueMissing(state?.missing, Date.now()).length > MAX_BEHIND
+  return state && !isBehind ? loadShared(state, true) : 0
 }
 
 async function openStates(folders: readonly FolderReference[]): Promise<SyncState[]> {

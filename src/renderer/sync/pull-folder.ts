@@ -7,13 +7,16 @@ import { db } from '../store/database.ts'
 import { nextFlagPage } from '../store/flag-pages.ts'
 import { folderKey, INBOX } from '../store/mail-identity.ts'
 import type { StoredMessage } from '../store/message-row.ts'
-import { isGmailCheckpoint, type SyncState } from '../store/sync-state.ts'
+import { dueMissing, earlyRetry, missingId } from '../store/missing-mail.ts'
+import { slicesOf } from '../store/slices.ts'
+import { isGmailCheckpoint, type MissingMail, type SyncState } from '../store/sync-state.ts'
 import { unsentMarks } from '../store/unsent-marks.ts'
 import { sendUnsentAnsweredMarks } from './answered-marks.ts'
 import { configuredAccount, usesGmailApi } from './configured-account.ts'
 import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-revisions.ts'
 import { gmailRechecks } from './gmail-rechecks.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
+import { syncFailures } from './report-sync-failure.ts'
 import { sendUnsentReadMarks } from './set-flags.ts'
 import { countAsSync } from './sync-activity.ts'
 import { refreshIn } from './sync-schedule.ts'
@@ -21,9 +24,13 @@ import { refreshIn } from './sync-schedule.ts'
 const INITIAL_SYNC_LIMIT = 50
 /** What is left after these is taken up by the next sync. */
 const MAX_PASSES_PER_SYNC = 8
+/** Few: a server can take seconds over each, and whatever the user does waits meanwhile. */
+const MISSING_AT_ONCE = 10
+const MIN_RETRY_MS = 30_000
 
 interface Pass {
   readonly fresh: readonly string[]
+  readonly cameAny: boolean
   readonly caughtUp: boolean
   /** Mail is left over, and so soon it can be had. */
   readonly resumeInMs: number | undefined
@@ -36,12 +43,14 @@ export const pullFolder = singleFlightByKey(
 )
 
 async function pull(folder: FolderReference): Promise<string[]> {
+  const startedAt = Date.now()
   const fresh: string[] = []
   for (let pass = 0; pass < MAX_PASSES_PER_SYNC; pass++) {
     const { fresh: ids, caughtUp, resumeInMs } = await pullOnce(folder)
     fresh.push(...ids)
     const last = caughtUp || pass === MAX_PASSES_PER_SYNC - 1
     if (last && resumeInMs !== undefined) refreshIn(resumeInMs)
+    else if (last) fresh.push(...(await pullMissing(folder, startedAt)))
     if (last) break
   }
   await sendUnsentReadMarks(folder.accountId)
@@ -49,14 +58,42 @@ async function pull(folder: FolderReference): Promise<string[]> {
   return fresh
 }
 
-async function pullOnce({ accountId, folder }: FolderReference): Promise<Pass> {
+/** Asks again for what earlier looks have missed, as long as it comes. New mail is here by then and didn't wait for it. */
+async function pullMissing(folder: FolderReference, lookBeganAt: number): Promise<string[]> {
+  const fresh: string[] = []
+  const due = dueMissing(await missingIn(folder), lookBeganAt, syncFailures.isAwaited(folder))
+  for (const missedIds of slicesOf(due, MISSING_AT_ONCE)) {
+    try {
+      const pass = await pullOnce(folder, missedIds)
+      fresh.push(...pass.fresh)
+      if (pass.resumeInMs !== undefined) refreshIn(pass.resumeInMs)
+      if (!pass.cameAny) break
+    } catch (error) {
+      // The look itself went well, and a later one asks again.
+      console.warn('[sync] missing mail could not be asked for:', error)
+      break
+    }
+  }
+  const retryAt = earlyRetry(await missingIn(folder), lookBeganAt)
+  if (retryAt !== undefined) refreshIn(Math.max(retryAt - Date.now(), MIN_RETRY_MS))
+  return fresh
+}
+
+async function missingIn({ accountId, folder }: FolderReference): Promise<readonly MissingMail[]> {
+  return (await db.syncStates.get([accountId, folder]))?.missing ?? []
+}
+
+async function pullOnce({ accountId, folder }: FolderReference, missedIds: readonly string[] = []): Promise<Pass> {
   const checkpoint = await db.syncStates.get([accountId, folder])
   const overGmail = usesGmailApi(configuredAccount(accountId))
   const { ids: recheckIds = [], ...scanned } =
     overGmail && checkpoint && isGmailCheckpoint(checkpoint) ? await gmailRechecks(checkpoint, Date.now()) : {}
-  const request = overGmail
-    ? gmailRequest(accountId, folder, checkpoint, recheckIds)
-    : await imapRequest(accountId, folder, checkpoint)
+  const request = {
+    ...(overGmail
+      ? gmailRequest(accountId, folder, checkpoint, recheckIds)
+      : await imapRequest(accountId, folder, checkpoint)),
+    ...(missedIds.length > 0 && { missedIds })
+  }
 
   // Read right before sending: what the user does from here on wins over the answer.
   const flagRevision = currentFlagRevision()
@@ -74,8 +111,9 @@ async function pullOnce({ accountId, folder }: FolderReference): Promise<Pass> {
   })
   return {
     fresh: added.filter((message) => isNews(message, result, checkpoint)).map(({ id }) => id),
+    cameAny: result.messages.length > 0,
     caughtUp: overGmail ? isGmailCaughtUp(result) : isCaughtUp(result, checkpoint),
-    resumeInMs: result.gmailResumeInMs
+    resumeInMs: result.resumeInMs
   }
 }
 
@@ -115,10 +153,12 @@ function markOldMailRead(folder: string, createdAt: number): Pick<SyncRequest, '
   return folder === INBOX && createdAt > 0 ? { markReadBefore: createdAt } : {}
 }
 
-/** Mail that a repaired checkpoint fetches again is no news. */
-function isNews({ uid }: StoredMessage, { reset }: SyncResult, checkpoint: SyncState | undefined): boolean {
-  if (reset || !checkpoint || isGmailCheckpoint(checkpoint)) return true
-  return uid > (checkpoint.repairThroughUid ?? 0)
+/** Mail that a repaired checkpoint fetches again is no news, nor is older mail that comes late. */
+function isNews(message: StoredMessage, { reset }: SyncResult, checkpoint: SyncState | undefined): boolean {
+  if (reset || !checkpoint) return true
+  const late = checkpoint.missing?.find(({ id }) => id === missingId(message))
+  if (late) return late.isNews
+  return isGmailCheckpoint(checkpoint) || message.uid > (checkpoint.repairThroughUid ?? 0)
 }
 
 /** A listing takes a while: what came meanwhile stands in the history after it. */
@@ -127,6 +167,8 @@ function isGmailCaughtUp({ gmailHasMoreChanges, gmailPageToken }: SyncResult): b
 }
 
 function isCaughtUp(result: SyncResult, checkpoint: SyncState | undefined): boolean {
+  // What a server hands out only later isn't asked for at once.
+  if (result.resumeInMs !== undefined) return true
   // Not by the mail that came: a pass may have got on only by passing some over.
   return result.highestUid <= (checkpoint && !result.reset ? checkpoint.highestUid : 0)
 }

@@ -1,6 +1,6 @@
 import { type FolderReference, useFolders } from '../mailbox/folders.ts'
 import { accountById, useApp } from '../state/app.ts'
-import { errorMessage } from '../state/error-message.ts'
+import { explainError } from '../state/error-message.ts'
 import { useUi } from '../state/ui.ts'
 import { folderKey } from '../store/mail-identity.ts'
 import { isAccountRemoved } from './configured-account.ts'
@@ -24,8 +24,9 @@ export async function reportingFailure(folder: FolderReference, look: () => Prom
     setFailed(key, true)
     const email = accountById(useApp.getState().accounts, folder.accountId)?.email ?? 'Account'
     console.error('[sync]', email, error)
-    const sentence = errorMessage(error, 'Sync failed.')
-    if (syncFailures.failed(folder, sentence, Date.now())) show({ email, sentence })
+    explainError(error, 'Sync failed.', (sentence) => {
+      if (syncFailures.failed(folder, sentence, Date.now())) show({ email, sentence })
+    })
   }
 }
 

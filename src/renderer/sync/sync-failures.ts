@@ -21,6 +21,10 @@ export class FailureMemory {
     this.awaited.add(keyOf(folder))
   }
 
+  isAwaited(folder: FolderReference): boolean {
+    return this.awaited.has(keyOf(folder))
+  }
+
   succeeded(folder: FolderReference): void {
     this.awaited.delete(keyOf(folder))
     if (this.failing.delete(keyOf(folder))) this.told.delete(folder.accountId)

@@ -1,5 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { addMailbox, connectRealMail, deliverManyTo, deliverTo, renumber } from '../../../e2e/page/real-mail.ts'
+import {
+  addMailbox,
+  connectRealMail,
+  deliverManyTo,
+  deliverTo,
+  renumber,
+  setReadable
+} from '../../../e2e/page/real-mail.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { loadFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
@@ -50,6 +57,39 @@ test('mail arrives once, and only what comes after the first sync is news', asyn
   expect(fresh).toEqual([1, 1, 0])
   expect(notify.mock.calls).toEqual([[{ title: 'Ann Lee', body: 'Lunch\nAt one?', mailId: (await row('Lunch')).id }]])
   expect(useApp.getState().syncing).toBe(false)
+})
+
+test('mail that the server can’t read for a while comes late, and is told of only when it is new', async () => {
+  const notify = vi.spyOn(bridge.system, 'notify')
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  for (const subject of ['One', 'Two', 'Three']) await deliverTo(account, { subject })
+  await setReadable(account, 2, false)
+  await syncAll()
+  for (const subject of ['Four', 'Five']) await deliverTo(account, { subject })
+  await setReadable(account, 4, false)
+  await syncAll()
+  expect(await subjects()).toEqual(['One', 'Three', 'Five'])
+
+  for (const uid of [2, 4]) await setReadable(account, uid, true)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await syncAll()
+  vi.useRealTimers()
+  expect(await subjects()).toEqual(['One', 'Two', 'Three', 'Four', 'Five'])
+  expect(notify.mock.calls.map(([{ body }]) => body.split('\n')[0])).toEqual(['Five', 'Four'])
+  expect(await db.syncStates.get([account.id, INBOX])).not.toHaveProperty('missing')
+})
+
+test('mail on whose flags the server is silent stays', async () => {
+  for (const subject of ['One', 'Two']) await deliverTo(account, { subject })
+  await syncAll()
+  const { sync } = bridge.mail
+  vi.spyOn(bridge.mail, 'sync').mockImplementation(async (request) => {
+    const { reconciledFlags = { requestedUids: [], updates: [] }, ...result } = await sync(request)
+    const silent = result.flagUpdates.map(({ uid }) => ({ uid }))
+    return { ...result, flagUpdates: silent, reconciledFlags: { ...reconciledFlags, updates: silent } }
+  })
+  await syncAll()
+  expect(await subjects()).toEqual(['One', 'Two'])
 })
 
 test('what another client does shows', async () => {

@@ -4,6 +4,7 @@ import {
   MAX_ASSISTANT_MAILS,
   MAX_ASSISTANT_TOOL_RESULT_CHARS
 } from '../../../shared/ai-limits.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import type { ToolCall } from '../../../shared/tool-call.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { formatAddress, formatAddressList, formatLocalDateTime } from '../prompt-formats.ts'
@@ -82,7 +83,7 @@ function renderMail({ ref, from, to, date, subject, summary = [], text }: Assist
     prompt`From: ${header(formatAddress(from))}`,
     prompt`To: ${header(formatAddressList(to))}`,
     prompt`Date: ${formatLocalDateTime(date)}`,
-    prompt`Subject: ${line(subject) || prompt`(no subject)`}`,
+    prompt`Subject: ${line(shownSubject(subject))}`,
     ...(summary.length === 0 ? [] : [promptLines('Summary:', ...summaryLines)]),
     '',
     words.text === '' ? prompt`(no text)` : promptBody(words, UNTRUSTED_TAGS, MAX_MAIL_TEXT).text,

@@ -1,3 +1,4 @@
+import { DEFAULT_SEARCH_LIMIT, MAX_SEARCH_LIMIT } from '../../../shared/assistant-tools.ts'
 import { prompt } from '../prompt-text.ts'
 
 export const TOOL_LIMIT_NOTE = prompt`(No further tool call is possible for this answer, so answer now with what you have.)`
@@ -27,7 +28,7 @@ When the user asks for an email, write it whole in a draft block. The user sees 
 To look something up, reply with a single call and nothing after it, one call per reply:
 <tool_call>{"name": "…", "arguments": {…}}</tool_call>
 The result comes back between <tool_result> tags. Then answer, or make another call.
-- search_mail finds emails, newest first. Every argument is optional. "query": words to look for in subject, sender and preview; every word must appear, so give the 1 to 3 most telling ones, without words such as "email" or "message" and without dates. "from": part of a sender's name or address. "after" (inclusive) and "before" (exclusive): dates as YYYY-MM-DD. "unread", "starred", "has_attachment": true keeps only such emails. "limit": 1 to 20, by default 8.
+- search_mail finds emails, newest first. Every argument is optional. "query": words to look for in subject, sender and preview; every word must appear, so give the 1 to 3 most telling ones, without words such as "email" or "message" and without dates. "from": part of a sender's name or address. "after" (inclusive) and "before" (exclusive): dates as YYYY-MM-DD. "unread", "starred", "has_attachment": true keeps only such emails. "limit": 1 to ${MAX_SEARCH_LIMIT}, by default ${DEFAULT_SEARCH_LIMIT}.
 - read_mail gives the full text of one email from a search result. Its argument is "ref". Use it when the preview is not enough.
 - list_todos gives the user's open schedules, found in their mail or added in the calendar. It takes no arguments, or "include_done": true to include finished ones.
 Use search_mail to find, show, list or count emails, and for questions about mail that is not attached. When nothing matches, try once more with fewer or other words or a wider date range before you say that nothing was found. Answer questions about an attached email directly, without a tool. Use list_todos for what the user needs to do, deadlines, open schedules or tasks.

@@ -2,6 +2,7 @@ import { addDays } from 'date-fns/addDays'
 import type { DigestRequest } from '../../../bridge/ai.ts'
 import type { SmartLabel, SummaryLink } from '../../../shared/insight.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
 import { linkHost, withHostsAlone } from '../../../shared/web-links.ts'
 import type { ChatMessage } from '../model/chat.ts'
@@ -144,7 +145,7 @@ function headerLines(
     prompt`From: ${foreign(formatAddress(from))}`,
     prompt`To: ${foreign(formatAddressList(to))}`,
     prompt`Date: ${formatLocalDateTime(date)}`,
-    prompt`Subject: ${promptMailLine(subject.trim() || '(no subject)', body, DIGEST_TAGS)}`,
+    prompt`Subject: ${promptMailLine(shownSubject(subject), body, DIGEST_TAGS)}`,
     prompt`List-Unsubscribe header: ${hasListUnsubscribe ? 'present' : 'absent'}`,
     ...(calendar ? calendarLines(calendar) : [])
   ]

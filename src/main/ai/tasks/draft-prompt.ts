@@ -1,4 +1,5 @@
 import type { DraftRequest } from '../../../bridge/ai.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { firstName, formatAddress, formatLocalDateTime } from '../prompt-formats.ts'
 import {
@@ -97,7 +98,7 @@ function mailBlock({ from, date, subject, text }: NonNullable<DraftRequest['orig
     text: promptLines(
       prompt`From: ${promptLine(formatAddress(from), DRAFT_TAGS)}`,
       prompt`Date: ${formatLocalDateTime(date)}`,
-      prompt`Subject: ${promptMailLine(subject.trim() || '(no subject)', words, DRAFT_TAGS)}`,
+      prompt`Subject: ${promptMailLine(shownSubject(subject), words, DRAFT_TAGS)}`,
       '',
       body.text
     )

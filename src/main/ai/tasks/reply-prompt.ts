@@ -1,5 +1,6 @@
 import type { ReplyDraftRequest } from '../../../bridge/ai.ts'
 import { type MailAddress, sameEmail } from '../../../shared/email-address.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
 import type { ChatMessage } from '../model/chat.ts'
 import { firstName, formatAddress, formatAddressList, formatLocalDateTime, languageWords } from '../prompt-formats.ts'
@@ -92,7 +93,7 @@ function userMessage(request: ReplyDraftRequest): PromptText {
     prompt`To: ${foreign(formatAddressList(mail.to))}`,
     ...(mail.cc.length === 0 ? [] : [prompt`Cc: ${foreign(formatAddressList(mail.cc))}`]),
     prompt`Date: ${formatLocalDateTime(mail.date)}`,
-    prompt`Subject: ${promptMailLine(mail.subject.trim() || '(no subject)', body, REPLY_TAGS)}`,
+    prompt`Subject: ${promptMailLine(shownSubject(mail.subject), body, REPLY_TAGS)}`,
     '',
     'Body:',
     text,

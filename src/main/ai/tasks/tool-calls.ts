@@ -1,10 +1,10 @@
+import { ASSISTANT_TOOLS } from '../../../shared/assistant-tools.ts'
 import { partialTagLength } from '../../../shared/text.ts'
 import { isWithinLimits, type ToolCall, UNREADABLE_CALL } from '../../../shared/tool-call.ts'
 import { extractJsonObject, isJsonObject } from '../json.ts'
 
 export const TOOL_CALL_OPEN = '<tool_call>'
 export const TOOL_CALL_CLOSE = '</tool_call>'
-const ASSISTANT_TOOLS: readonly string[] = ['search_mail', 'read_mail', 'list_todos']
 
 /** Nothing yet, JSON, or a fence, whole or in the making: models leave the markers out. */
 const MAY_BE_BARE_CALL = /^(?:\{|```|`{0,2}$)/

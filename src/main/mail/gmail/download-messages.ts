@@ -1,4 +1,4 @@
-import type { GmailLabelUpdate, MailDateRange } from '../../../bridge/mail.ts'
+import type { GmailLabelUpdate, MailDateRange, MissedMessage, MissedReason } from '../../../bridge/mail.ts'
 import { gmailFolderContains } from '../../../shared/gmail-labels.ts'
 import { MADE_UP_ID_HOST, makeGmailMailId } from '../../../shared/mail-ids.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
@@ -7,6 +7,7 @@ import { MAX_MESSAGE_BYTES, MAX_PAGE_SIZE } from '../limits.ts'
 import { parsers } from '../parsing/parser-pool.ts'
 import { UnreadableMessage } from '../parsing/parser-thread.ts'
 import type { GmailMessage } from './api-schemas.ts'
+import { GmailHttpError } from './gmail-errors.ts'
 import { READ_UNITS } from './gmail-quota.ts'
 import type { GmailSession } from './gmail-session.ts'
 import { RESPONSE_TOO_LARGE_MESSAGE } from './json-response.ts'
@@ -30,13 +31,23 @@ export interface Wanted {
 
 export interface Downloaded {
   readonly messages: readonly MailMessage[]
+  readonly missed: readonly MissedMessage[]
   readonly labelUpdates: readonly GmailLabelUpdate[]
   readonly deletedIds: readonly string[]
   /** What is left for the next time, in its order. */
   readonly pendingIds: readonly string[]
+  /** Google stopped answering on the way. */
+  readonly cutShort: boolean
 }
 
-export const NOTHING_DOWNLOADED: Downloaded = { messages: [], labelUpdates: [], deletedIds: [], pendingIds: [] }
+export const NOTHING_DOWNLOADED: Downloaded = {
+  messages: [],
+  missed: [],
+  labelUpdates: [],
+  deletedIds: [],
+  pendingIds: [],
+  cutShort: false
+}
 
 /** What the messages cost that are looked up and downloaded side by side. */
 export const GROUP_UNITS = DOWNLOAD_CONCURRENCY * 2 * READ_UNITS
@@ -46,54 +57,70 @@ export async function downloadMessages(session: GmailSession, wanted: Wanted): P
   const { ids, limit = MAX_PAGE_SIZE } = wanted
   const budget = session.limits.byteBudget
   const messages: MailMessage[] = []
+  const missed: MissedMessage[] = []
   const deleted = new Set<string>()
   const updates: GmailLabelUpdate[] = []
   const refused = new RefusedMessages(session)
   let handled = 0
   let spent = 0
+  let cutShort = false
 
   while (handled < Math.min(ids.length, limit) && spent < budget) {
     if (handled > 0 && mustStop(session, wanted)) break
-    const group = ids.slice(handled, Math.min(handled + DOWNLOAD_CONCURRENCY, limit))
-    const found = await parallelMap(group, (id) => refused.unlessRefused(id, unlessGone(readMetadata(session, id))))
+    const beginning = handled
+    try {
+      const group = ids.slice(handled, Math.min(handled + DOWNLOAD_CONCURRENCY, limit))
+      const found = await parallelMap(group, (id) => refused.unlessRefused(id, unlessGone(readMetadata(session, id))))
 
-    const queue: GmailMessage[] = []
-    let planned = spent
-    let full = false
-    for (const [index, message] of found.entries()) {
-      if (message === null) {
-        deleted.add(group[index] ?? '')
-      } else if (message) {
-        if (isWanted(message, wanted)) {
-          planned += sizeOf(message)
-          // The very first one always goes through, or a small budget would never get past it.
-          full = planned > budget && handled > 0
-          if (full) break
-          queue.push(message)
+      const queue: GmailMessage[] = []
+      let planned = spent
+      let full = false
+      for (const [index, message] of found.entries()) {
+        if (message === null) {
+          deleted.add(group[index] ?? '')
+        } else if (message) {
+          if (isWanted(message, wanted)) {
+            planned += sizeOf(message)
+            // The very first one always goes through, or a small budget would never get past it.
+            full = planned > budget && handled > 0
+            if (full) break
+            queue.push(message)
+          }
+          updates.push(labelUpdate(message))
         }
-        updates.push(labelUpdate(message))
+        handled++
       }
-      handled++
-    }
 
-    const downloads = await parallelMap(queue, (message) =>
-      refused.unlessRefused(message.id, download(session, wanted, message))
-    )
-    for (const [index, { bytes, message } = { bytes: 0 }] of downloads.entries()) {
-      spent += bytes
-      if (message === null) deleted.add(queue[index]?.id ?? '')
-      else if (message) messages.push(message)
+      const downloads = await parallelMap(queue, (message) =>
+        refused.unlessRefused(message.id, download(session, wanted, message))
+      )
+      for (const [index, { bytes, message } = { bytes: 0 }] of downloads.entries()) {
+        const id = queue[index]?.id ?? ''
+        spent += bytes
+        if (message === null) deleted.add(id)
+        else if (typeof message === 'string') missed.push({ id, reason: message })
+        else if (message) messages.push(message)
+      }
+      for (const [id, error] of await refused.passOver(messages.at(-1)?.gmailMessageId)) {
+        logLeftOut(id, wanted.folder, `refused with HTTP ${error.status}`)
+        missed.push({ id, reason: 'withheld' })
+      }
+      if (full) break
+    } catch (error) {
+      // What has come stays, as Google may be out of order for a while.
+      if (beginning === 0 || !(error instanceof GmailHttpError)) throw error
+      handled = beginning
+      cutShort = true
+      break
     }
-    for (const [id, error] of await refused.passOver(messages.at(-1)?.gmailMessageId)) {
-      logLeftOut(id, wanted.folder, `refused with HTTP ${error.status}`)
-    }
-    if (full) break
   }
   return {
     messages,
+    missed,
     labelUpdates: updates.filter(({ gmailMessageId }) => !deleted.has(gmailMessageId)),
     deletedIds: [...deleted],
-    pendingIds: ids.slice(handled)
+    pendingIds: ids.slice(handled),
+    cutShort
   }
 }
 
@@ -128,14 +155,14 @@ function isInRange(date: number, { since, before }: MailDateRange = {}): boolean
 }
 
 /**
- * One message with what it took from the budget. Null stands for one that is gone, nothing for one that is left
- * out: what can't be read must not keep the rest of its folder from arriving.
+ * One message with what it took from the budget. Null stands for one that is gone, nothing for one out of range, and
+ * one that can't be read must not keep the rest of its folder from arriving.
  */
 async function download(
   session: GmailSession,
   { folder, dateRange }: Wanted,
   message: GmailMessage
-): Promise<{ readonly bytes: number; readonly message?: MailMessage | null }> {
+): Promise<{ readonly bytes: number; readonly message?: MailMessage | MissedReason | null }> {
   const { id } = message
   const leaveOut = (error: unknown) => logLeftOut(id, folder, error instanceof Error ? error.message : 'unknown error')
   let source: Uint8Array | null
@@ -144,7 +171,7 @@ async function download(
   } catch (error) {
     if (!isLasting(error)) throw error
     leaveOut(error)
-    return { bytes: sizeOf(message) }
+    return { bytes: sizeOf(message), message: 'unusable' }
   }
   if (!source) return { bytes: 0, message: null }
   const bytes = source.byteLength
@@ -154,7 +181,7 @@ async function download(
   } catch (error) {
     if (!(error instanceof UnreadableMessage)) throw error
     leaveOut(error)
-    return { bytes }
+    return { bytes, message: 'unusable' }
   }
 }
 

@@ -30,7 +30,7 @@ export async function fetchOlder(session: GmailSession, request: FetchOlderReque
     step = { ...rest, pendingIds, ...(page.nextPageToken && { pageToken: page.nextPageToken }) }
   }
 
-  const { messages, pendingIds } = await downloadMessages(session, {
+  const { messages, missed, pendingIds } = await downloadMessages(session, {
     folder,
     ids: step.pendingIds,
     dateRange,
@@ -41,6 +41,7 @@ export async function fetchOlder(session: GmailSession, request: FetchOlderReque
   return {
     ...emptyPage(request),
     messages,
+    missed,
     exhausted,
     ...(!exhausted && { gmailPageToken: encodeCursor('page', { ...step, pendingIds: [...pendingIds] }) })
   }

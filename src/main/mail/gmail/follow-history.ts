@@ -35,8 +35,8 @@ export async function followHistory(session: GmailSession, cursor: HistoryCursor
   return {
     ...syncResult({ ...cursor, ...left, historyId: history.historyId }, downloaded, changes.deletedIds),
     gmailLabelChanges: changes.labelChanges,
-    gmailHasMoreChanges: anyLeft && hasRoom(session, keepFree),
-    ...(anyLeft && { gmailResumeInMs: Math.ceil(session.delayFor(keepFree + ROUND_UNITS)) })
+    gmailHasMoreChanges: anyLeft && !downloaded.cutShort && hasRoom(session, keepFree),
+    ...(anyLeft && { resumeInMs: Math.ceil(session.delayFor(keepFree + ROUND_UNITS)) })
   }
 }
 

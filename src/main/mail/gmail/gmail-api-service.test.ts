@@ -151,7 +151,7 @@ test('new mail comes before 600 that were put into the inbox, also while those u
   expect([subjects(step), step.gmailLabelChanges?.length, asked(/history/)]).toEqual([['new'], 600, 2])
 
   while (step.gmailHasMoreChanges) step = await goOn(step)
-  expect(step.gmailResumeInMs).toBeGreaterThan(0)
+  expect(step.resumeInMs).toBeGreaterThan(0)
   mailbox.add(mail('newer'))
   expect(subjects(await goOn(step))).toEqual(['newer'])
 })

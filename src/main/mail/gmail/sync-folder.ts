@@ -25,7 +25,8 @@ export async function syncFolder(session: GmailSession, request: SyncRequest): P
     gmailHistoryId,
     gmailRelist = false,
     markReadBefore,
-    reconcileGmailMessageIds = []
+    reconcileGmailMessageIds = [],
+    missedIds = []
   } = request
   if (folder === 'INBOX' && markReadBefore !== undefined && gmailHistoryId === undefined) {
     await markOldMailRead(session, markReadBefore)
@@ -34,7 +35,26 @@ export async function syncFolder(session: GmailSession, request: SyncRequest): P
   const usable = cursor?.accountId === accountId && cursor.folder === folder ? cursor : undefined
   const changes = usable && (await followHistory(session, usable))
   const result = changes ?? (await listAnew(session, request, gmailRelist || gmailHistoryId !== undefined))
-  return withReconciled(result, await reconcile(session, reconcileGmailMessageIds))
+  const complete = missedIds.length > 0 ? await withMissed(session, result, missedIds) : result
+  return withReconciled(complete, await reconcile(session, reconcileGmailMessageIds))
+}
+
+/** Asks again for messages that didn't come before. */
+async function withMissed(session: GmailSession, result: SyncResult, ids: readonly string[]): Promise<SyncResult> {
+  const { folder, messages, missed = [], gmailLabelUpdates = [] } = result
+  const late = await downloadMessages(session, { folder, ids, keepFree: KEEP_FREE.catchingUp })
+  const accounted = new Set([
+    ...late.messages.map(({ gmailMessageId }) => gmailMessageId),
+    ...late.missed.map(({ id }) => id),
+    ...late.pendingIds
+  ])
+  const gone = ids.filter((id) => !accounted.has(id)).map((id) => ({ id, reason: 'gone' as const }))
+  return {
+    ...result,
+    messages: [...messages, ...late.messages],
+    missed: [...missed, ...late.missed, ...gone],
+    gmailLabelUpdates: [...gmailLabelUpdates, ...late.labelUpdates]
+  }
 }
 
 async function listAnew(session: GmailSession, request: SyncRequest, reset: boolean): Promise<SyncResult> {

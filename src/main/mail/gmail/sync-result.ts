@@ -15,6 +15,7 @@ export function syncResult(
     highestUid: 0,
     reset: false,
     messages: downloaded.messages,
+    missed: downloaded.missed,
     flagUpdates: [],
     vanishedUids: [],
     gmailHistoryId: encodeCursor('history', next),

@@ -1,6 +1,7 @@
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { asBuffer } from '../message/as-buffer.ts'
 import { findInFolder } from './find-message.ts'
+import { lastRefusal } from './imap-client.ts'
 import { assertConnected } from './imap-errors.ts'
 import type { ImapSession } from './imap-session.ts'
 
@@ -24,18 +25,20 @@ function isWithin(host: string, domains: readonly string[]): boolean {
 
 /**
  * Files the copy of a sent message, unless it is there: an earlier try may have arrived before its line broke.
- * Answers false when the server refuses it.
+ * Answers why the server refuses it, in its words, or nothing.
  */
-export async function appendToSent(session: ImapSession, raw: Uint8Array): Promise<boolean> {
+export async function appendToSent(session: ImapSession, raw: Uint8Array): Promise<string | undefined> {
   const { client, folders } = session
   const messageId = ownMessageId(raw)
   let path: string | undefined
+  let refusal = ''
   const file = async () => {
     try {
       path = await folders.findOrCreate(client, ['sent'], 'Sent')
       if (messageId && (await findInFolder(session, path, messageId))) return true
       if (await client.append(path, raw, ['\\Seen'])) return true
     } catch (error) {
+      refusal = lastRefusal(client) ?? ''
       console.warn('[imap] the Sent folder took no copy:', error instanceof Error ? error.message : 'unknown error')
     }
     // Only a server that answered can have refused the copy.
@@ -43,9 +46,10 @@ export async function appendToSent(session: ImapSession, raw: Uint8Array): Promi
     folders.forget()
     return false
   }
-  if (await file()) return true
+  if (await file()) return undefined
   // The folder may have been renamed since it was last listed: then it is looked up once more.
-  return path !== undefined && !(await folders.has(client, path)) && file()
+  const filed = path !== undefined && !(await folders.has(client, path)) && (await file())
+  return filed ? undefined : refusal
 }
 
 /** Of a message that was composed here, whose head is well-formed. */

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { ImapFlow } from 'imapflow'
 import { afterEach, beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest'
-import { type Dovecot, deliver, startDovecot } from '../../../../e2e/servers/dovecot.ts'
+import { type Dovecot, deliver, setReadable, startDovecot } from '../../../../e2e/servers/dovecot.ts'
 import { type ImapProxy, startImapProxy } from '../../../../e2e/servers/imap-proxy.ts'
 import { type MailBackEnd, startMailBackEnd, testAccount } from '../../../../e2e/servers/mailbox.ts'
 import { startRelay } from '../../../../e2e/servers/relay.ts'
+import type { SyncResult } from '../../../bridge/mail.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { holdsUid, parseUidSet } from '../../../shared/uid-set.ts'
 import { LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
@@ -53,6 +54,7 @@ async function otherClient(user: string, server: Dovecot = dovecot): Promise<Ima
 
 const small = (count: number) => Array.from({ length: count }, () => 10)
 const uidsOf = ({ messages }: { readonly messages: readonly MailMessage[] }) => messages.map(({ uid }) => uid)
+const missedOf = ({ missed = [] }: Pick<SyncResult, 'missed'>) => missed.map(({ id, reason }) => `${id} ${reason}`)
 /** The inboxes of these tests have no gaps, so that a position is a UID. */
 const downloads = (command: string, uid: number) =>
   holdsUid(parseUidSet(/FETCH (\S+) .*BODY\.PEEK/.exec(command)?.[1] ?? ''), uid)
@@ -113,6 +115,58 @@ test.each(['NO [SERVERBUG] Internal error', 'BYE Internal error', 'OK Nothing'])
     expect(console.warn).toHaveBeenCalledWith(expect.stringContaining('uid 7 in "INBOX"'))
   }
 )
+
+test('mail that the server can’t read hides no other, at the top, in the middle and further down', async () => {
+  const { account, inbox, sync } = mailbox(small(7))
+  for (const uid of [1, 5, 7]) setReadable(dovecot, account.username, uid, false)
+  const first = await sync({ limit: 4 })
+  expect([uidsOf(first), first.highestUid, missedOf(first)]).toEqual([[4, 6], 7, ['7 withheld', '5 withheld']])
+  const { uidValidity } = first
+  const older = await backEnd.services.imap.fetchOlder({ ...inbox, uidValidity, beforeUid: 4 })
+  expect([uidsOf(older), older.exhausted, missedOf(older)]).toEqual([[2, 3], true, ['1 withheld']])
+
+  setReadable(dovecot, account.username, 5, true)
+  await (await otherClient(account.username)).messageDelete('1', { uid: true })
+  const again = await sync({ uidValidity, sinceUid: 7, missedIds: ['1', '5', '7'] })
+  expect([uidsOf(again), missedOf(again)]).toEqual([[5], ['1 gone', '7 withheld']])
+}, 30_000)
+
+test('a server that limits its rate brings something with each look', async () => {
+  const { sync } = mailbox(small(7))
+  let left = 0
+  proxy.interfere = (command) => {
+    if (!command.includes('BODY.PEEK')) return undefined
+    const uids = small(7).flatMap((_, index) => (downloads(command, index + 1) ? [index + 1] : []))
+    const given = uids.slice(0, left)
+    left -= given.length
+    if (given.length === uids.length) return undefined
+    const ending = 'NO [LIMIT] Slow down'
+    return given.length > 0 ? { command: command.replace(/FETCH \S+/, `FETCH ${given.join(',')}`), ending } : ending
+  }
+  await expect(sync()).rejects.toThrow('The server said: Slow down')
+  left = 3
+  const first = await sync()
+  expect([uidsOf(first), first.highestUid, first.resumeInMs]).toEqual([[1, 2, 3], 7, 30_000])
+  expect(missedOf(first)).toEqual([7, 6, 5, 4].map((uid) => `${uid} withheld`))
+  left = 2
+  const missedIds = (first.missed ?? []).map(({ id }) => id)
+  const next = await sync({ uidValidity: first.uidValidity, sinceUid: 7, missedIds })
+  expect([uidsOf(next), next.resumeInMs]).toEqual([[4, 5], 30_000])
+})
+
+test('a message on whose flags the server is silent isn’t taken for deleted', async () => {
+  const { sync } = mailbox(small(3))
+  const { uidValidity } = await sync()
+  proxy.interfere = (command) =>
+    /FETCH 1:3 .*FLAGS/.test(command) ? { command: command.replace('1:3', '1,3'), ending: 'OK Done' } : undefined
+  const { flagUpdates, reconciledFlags } = await sync({ uidValidity, sinceUid: 3, reconcileUids: [2] })
+  expect(flagUpdates.map(({ uid, flags }) => [uid, flags?.seen])).toEqual([
+    [1, false],
+    [2, undefined],
+    [3, false]
+  ])
+  expect(reconciledFlags?.updates).toEqual([{ uid: 2 }])
+})
 
 test('nothing is passed over because of a server that is out of order, for good or for a moment', async () => {
   const { sync } = mailbox(small(4))

@@ -1,3 +1,4 @@
+import type { MissedMessage, MissedReason } from '../../../bridge/mail.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { MAX_MESSAGE_BYTES } from '../limits.ts'
 import { fetchAlone } from './fetch-alone.ts'
@@ -9,6 +10,7 @@ import { ParsedMessages } from './parsed-messages.ts'
 const BATCH_SIZE = 50
 /** Servers answer upwards whatever the order asked: on the way down, a batch counts only once it is whole. */
 const BATCH_BYTES = 2 * 1024 * 1024
+const RESUME_IN_MS = 30_000
 
 /** A message as a listing knows it. Some servers don't tell a size. */
 export interface DownloadItem {
@@ -18,8 +20,11 @@ export interface DownloadItem {
 
 export interface Download {
   readonly messages: readonly MailMessage[]
+  readonly missed: readonly MissedMessage[]
   /** The last item that was dealt with, be it by passing over it; absent when none was. */
   readonly lastUid?: number
+  /** Set when the server stopped handing out mail before all was here, as those do that limit their rate. */
+  readonly resumeInMs?: number
 }
 
 interface DownloadOptions {
@@ -31,7 +36,8 @@ interface DownloadOptions {
 
 /**
  * Downloads in the given order until the budget is spent; at least one message, so that it gets on. When it
- * fails on the way, the unbroken beginning counts, and the next download goes on there.
+ * fails on the way, the unbroken beginning counts, and the next download goes on there. Without a beginning, what has
+ * come counts all the same, and those before it are missed.
  */
 export async function downloadMessages(
   line: FolderLine,
@@ -40,19 +46,31 @@ export async function downloadMessages(
   { parsed = new ParsedMessages(line), onDownloaded }: DownloadOptions = {}
 ): Promise<Download> {
   const arrived = parsed.done
+  let cutShort = false
   try {
     await downloadBatches(line, pending, budget, parsed)
       .then(onDownloaded)
       .finally(() => parsed.settled())
   } catch (error) {
-    if (!pending[0] || !arrived.has(pending[0].uid)) throw error
+    if (!pending.some(({ uid }) => arrived.has(uid))) throw error
+    cutShort = true
   }
   const gap = pending.findIndex(({ uid }) => !arrived.has(uid))
-  const handled = gap < 0 ? pending : pending.slice(0, gap)
+  const end = gap === 0 ? pending.findLastIndex(({ uid }) => arrived.has(uid)) + 1 : gap
+  const handled = end < 0 ? pending : pending.slice(0, end)
   const last = handled.at(-1)
+  const messages: MailMessage[] = []
+  const missed: MissedMessage[] = []
+  for (const { uid } of handled) {
+    const outcome = arrived.get(uid) ?? 'withheld'
+    if (typeof outcome === 'string') missed.push({ id: String(uid), reason: outcome })
+    else messages.push(outcome)
+  }
   return {
-    messages: handled.flatMap(({ uid }) => arrived.get(uid) ?? []).toSorted((a, b) => a.uid - b.uid),
-    ...(last && { lastUid: last.uid })
+    messages: messages.toSorted((a, b) => a.uid - b.uid),
+    missed,
+    ...(last && { lastUid: last.uid }),
+    ...(cutShort && { resumeInMs: RESUME_IN_MS })
   }
 }
 
@@ -72,7 +90,7 @@ async function downloadBatches(
     if (!line.hasBroken) continue
     // On a bad line the user gets to see what is there before the rest is waited for.
     await parsed.settled()
-    if (parsed.done.values().some((message) => message !== null)) return
+    if (parsed.done.values().some((outcome) => typeof outcome !== 'string')) return
   }
 }
 
@@ -109,15 +127,15 @@ async function downloadBatch(
 ): Promise<number> {
   for (const { uid, size } of batch.filter(isOversized)) {
     console.warn(`[imap] skipping uid ${uid} in "${line.path}": ${size} bytes exceeds the 40 MB limit`)
-    parsed.passOver(uid)
+    parsed.passOver(uid, 'unusable')
   }
   const missing = new Set(batch.filter((item) => !isOversized(item) && !parsed.has(item.uid)).map(({ uid }) => uid))
   let received = 0
-  const take = async (uid: number, item: MessageSource | undefined) => {
+  const take = async (uid: number, item: MessageSource | MissedReason) => {
     if (!missing.delete(uid)) return
-    received += item?.source?.byteLength ?? 0
-    if (item) await parsed.add(item)
-    else parsed.passOver(uid)
+    if (typeof item === 'string') return parsed.passOver(uid, item)
+    received += item.source.byteLength
+    await parsed.add(item)
   }
   while (missing.size > 0) {
     const client = await line.open()
@@ -128,7 +146,9 @@ async function downloadBatch(
     }
     if (missing.size === 0) break
     const stuckAt = Math.min(...missing)
-    await take(stuckAt, await fetchAlone(line, stuckAt))
+    const item = await fetchAlone(line, stuckAt)
+    if (item === 'withheld') console.warn(`[imap] the server withholds uid ${stuckAt} in "${line.path}"`)
+    await take(stuckAt, item)
   }
   return Math.max(
     received,

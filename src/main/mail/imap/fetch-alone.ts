@@ -1,4 +1,5 @@
 import type { FetchMessageObject } from 'imapflow'
+import type { MissedReason } from '../../../bridge/mail.ts'
 import { MAX_MESSAGE_BYTES } from '../limits.ts'
 import { fetchMessages, folderChanged, type MessageSource } from './fetch-messages.ts'
 import type { FolderLine } from './folder-line.ts'
@@ -6,65 +7,49 @@ import { isConnectionError, isRefusal } from './imap-errors.ts'
 import { stillPresent } from './search-uids.ts'
 
 const PIECE_BYTES = 1024 * 1024
-const ATTEMPTS_PER_PIECE = 3
-/** So much a server may say around a message without a byte of it: the start of its row, a BYE. */
-const CHATTER_BYTES = 512
 const SAMPLE_BYTES = 1024
 
-type Answer =
-  | { readonly type: 'piece'; readonly row: FetchMessageObject; readonly bytes: Buffer }
-  /** The server said no, said nothing, or hung up before a byte of the message. */
-  | { readonly type: 'withheld'; readonly error?: unknown }
-  /** In the middle of the message, which is the line's fault. */
-  | { readonly type: 'broken'; readonly error: unknown }
+type Answer = { readonly row: FetchMessageObject; readonly bytes: Buffer } | { readonly error?: unknown }
 
 /**
  * Asks for the message at which a download has failed, piece by piece, so that a line that keeps breaking
- * brings it in the end. It comes without a source when the server keeps this very message back, and not at all
- * when it has been deleted.
+ * brings it in the end. Answers why it doesn't come, where the server hands out others.
  */
-export async function fetchAlone(line: FolderLine, uid: number): Promise<MessageSource | undefined> {
-  let answer = await askForPiece(line, uid, 0)
-  if (answer.type === 'withheld') {
-    if ((await stillPresent(await line.open(), [uid])).length === 0) return undefined
-    // A server that hands out nothing is out of order, and passing over would lose all of the folder's mail.
-    if (!(await handsOutAnother(line, uid))) fail(answer)
-    // Asked again, since it may have come back to order just in between.
-    answer = await askForPiece(line, uid, 0)
-    if (answer.type === 'withheld') return { uid, source: null, flags: new Set() }
-  }
-  if (answer.type === 'broken') fail(answer)
-
-  const { flags = new Set<string>(), internalDate } = answer.row
+export async function fetchAlone(line: FolderLine, uid: number): Promise<MessageSource | MissedReason> {
   const pieces: Buffer[] = []
-  let { bytes } = answer
-  // Each piece is asked for with one byte more, which tells that there is another.
-  while (bytes.byteLength === PIECE_BYTES + 1 && pieces.length * PIECE_BYTES <= MAX_MESSAGE_BYTES) {
+  for (;;) {
+    const answer = await persist(line, uid, pieces.length * PIECE_BYTES)
+    if (typeof answer === 'string') return answer
+    const { row, bytes } = answer
     pieces.push(bytes.subarray(0, PIECE_BYTES))
-    bytes = await laterPiece(line, uid, pieces.length * PIECE_BYTES)
+    // Each piece is asked for with one byte more, which tells that there is another.
+    if (bytes.byteLength <= PIECE_BYTES || pieces.length * PIECE_BYTES > MAX_MESSAGE_BYTES) {
+      const { flags = new Set<string>(), internalDate } = row
+      return { uid, source: Buffer.concat(pieces), flags, internalDate }
+    }
   }
-  return { uid, source: Buffer.concat([...pieces, bytes]), flags, internalDate }
 }
 
-async function laterPiece(line: FolderLine, uid: number, start: number): Promise<Buffer> {
-  for (let attempt = 1; ; attempt++) {
-    const answer = await askForPiece(line, uid, start)
-    if (answer.type === 'piece') return answer.bytes
-    if (attempt === ATTEMPTS_PER_PIECE) fail(answer)
-  }
+/** A piece of a message that is there and fails twice, while another comes in between, is the message's own trouble. */
+async function persist(line: FolderLine, uid: number, start: number) {
+  const first = await askForPiece(line, uid, start)
+  if ('row' in first) return first
+  if ((await stillPresent(await line.open(), [uid])).length === 0) return 'gone'
+  // A server that hands out nothing is out of order, and passing over would hide all of the folder's mail.
+  if (!(await handsOutAnother(line, uid))) throw first.error ?? folderChanged()
+  const second = await askForPiece(line, uid, start)
+  return 'row' in second ? second : 'withheld'
 }
 
 async function askForPiece(line: FolderLine, uid: number, start: number): Promise<Answer> {
   const client = await line.open()
-  const before = client.stats().received
   try {
     const query = { flags: true, internalDate: true, source: { start, maxLength: PIECE_BYTES + 1 } }
     const row = (await fetchMessages(client, `${uid}`, query)).find((item) => item.uid === uid)
-    return row?.source ? { type: 'piece', row, bytes: row.source } : { type: 'withheld' }
+    return row?.source ? { row, bytes: row.source } : {}
   } catch (error) {
-    if (isRefusal(error)) return { type: 'withheld', error }
-    if (!isConnectionError(error)) throw error
-    return { type: client.stats().received - before > CHATTER_BYTES ? 'broken' : 'withheld', error }
+    if (isRefusal(error) || isConnectionError(error)) return { error }
+    throw error
   }
 }
 
@@ -83,8 +68,4 @@ async function handsOutAnother(line: FolderLine, uid: number): Promise<boolean> 
     }
   }
   return false
-}
-
-function fail({ error }: { readonly error?: unknown }): never {
-  throw error ?? folderChanged()
 }

@@ -18,21 +18,23 @@ export async function fetchMessages(
   return [...messages.values()]
 }
 
+/** What a server tells of a message; some are silent on one that they list. */
+export type ListedMessage = Pick<FetchMessageObject, 'uid' | 'size' | 'flags'>
+
 /** Named messages in the order of their names. */
 export async function fetchNamed(
   client: ImapFlow,
   uids: readonly number[],
   query: FetchQueryObject
-): Promise<FetchMessageObject[]> {
+): Promise<ListedMessage[]> {
   if (uids.length === 0) return []
   const messages = new Map((await fetchMessages(client, formatUids(uids), query)).map((item) => [item.uid, item]))
-  return uids.map((uid) => messages.get(uid) ?? folderChanged())
+  return uids.map((uid) => messages.get(uid) ?? { uid })
 }
 
 export interface MessageSource {
   readonly uid: number
-  /** Null when the server knows the message but can't hand it out. */
-  readonly source: Buffer | null
+  readonly source: Buffer
   readonly flags: ReadonlySet<string>
   readonly internalDate?: Date | string | undefined
 }
@@ -50,10 +52,6 @@ export async function* streamSources(client: ImapFlow, uids: readonly number[]):
     if (!source || !flags) continue
     parts.delete(uid)
     yield { uid, source, flags, internalDate }
-  }
-  // A row with flags alone only tells of a change; one with a date is the answer, without the message.
-  for (const { uid, flags, internalDate } of parts.values()) {
-    if (flags && internalDate) yield { uid, source: null, flags, internalDate }
   }
 }
 

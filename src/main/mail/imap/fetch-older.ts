@@ -1,11 +1,11 @@
-import type { FetchMessageObject } from 'imapflow'
 import type { FetchOlderRequest, FetchOlderResult } from '../../../bridge/mail.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { newestUids } from '../../../shared/uid-set.ts'
 import type { SyncLimits } from '../limits.ts'
 import { toMailFlags } from '../message/flags.ts'
 import { downloadMessages } from './download-messages.ts'
-import { fetchNamed } from './fetch-messages.ts'
+import type { ListedMessage } from './fetch-messages.ts'
+import { fetchSizes } from './fetch-sizes.ts'
 import { FolderLine } from './folder-line.ts'
 import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
 import { readAhead, takeReadAhead } from './read-ahead.ts'
@@ -33,14 +33,19 @@ export function fetchOlder(
     if (lowest === undefined) return { ...nothing, exhausted: true, reset: false }
 
     const line = new FolderLine(session, folder, uidValidity)
-    const page = await fetchNamed(client, older.slice(0, limit), { size: true, flags: true })
-    const { messages, lastUid = beforeUid } = await downloadMessages(line, page, limits.byteBudget, {
+    const page = await fetchSizes(line, older.slice(0, limit), { flags: true })
+    const {
+      messages,
+      missed,
+      lastUid = beforeUid
+    } = await downloadMessages(line, page, limits.byteBudget, {
       parsed: takeReadAhead(line),
       onDownloaded: () => readAhead(line, request.idle ? [] : older.slice(limit))
     })
     return {
       ...nothing,
       messages: withListedFlags(messages, page),
+      missed,
       oldestUid: lastUid,
       exhausted: lastUid <= lowest,
       reset: false
@@ -49,7 +54,7 @@ export function fetchOlder(
 }
 
 /** What was read ahead has the flags of that time. */
-function withListedFlags(messages: readonly MailMessage[], listed: readonly FetchMessageObject[]): MailMessage[] {
+function withListedFlags(messages: readonly MailMessage[], listed: readonly ListedMessage[]): MailMessage[] {
   const flags = new Map(listed.map(({ uid, flags }) => [uid, flags]))
   return messages.map((message) => {
     const current = flags.get(message.uid)

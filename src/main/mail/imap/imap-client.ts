@@ -1,7 +1,8 @@
-import { ImapFlow } from 'imapflow'
+import { ImapFlow, type ImapFlowError } from 'imapflow'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { MailCredential } from '../../accounts/credentials.ts'
 import { outlookMailTlsOptions } from '../outlook-tls.ts'
+import { isRefusal } from './imap-errors.ts'
 
 const CONNECTION_TIMEOUT_MS = 30_000
 const GREETING_TIMEOUT_MS = 20_000
@@ -15,7 +16,7 @@ export type CreateImapClient = (account: MailAccount, credential: MailCredential
 
 export const createImapClient: CreateImapClient = ({ imap, username }, credential) => {
   const tls = outlookMailTlsOptions(imap.host)
-  return new ImapFlow({
+  const client = new ImapFlow({
     ...imap,
     // Without it the client would go on in clear text where a server, or someone on the way, offers no TLS.
     ...(!imap.secure && { doSTARTTLS: true }),
@@ -26,11 +27,31 @@ export const createImapClient: CreateImapClient = ({ imap, username }, credentia
     },
     // The library would add its own version, maker and support address.
     clientInfo: { name: 'Pelliwick', version: false, vendor: false, 'support-url': false },
-    logger: false,
+    logger: {
+      warn({ err }: { readonly err?: ImapFlowError }) {
+        if (isRefusal(err)) refusals.set(client, err?.responseText ?? '')
+      },
+      debug() {},
+      info() {},
+      error() {},
+      fatal() {}
+    },
     connectionTimeout: CONNECTION_TIMEOUT_MS,
     greetingTimeout: GREETING_TIMEOUT_MS,
     socketTimeout: SOCKET_TIMEOUT_MS
   })
+  client.on('response', ({ response }) => {
+    if (response === 'OK') refusals.delete(client)
+  })
+  return client
+}
+
+/** Many of the client's commands answer a refusal with `false`, and tell the server's reason only to a log. */
+const refusals = new WeakMap<ImapFlow, string>()
+
+/** Why the server refused the last command, in its words; nothing when it didn't. */
+export function lastRefusal(client: ImapFlow): string | undefined {
+  return refusals.get(client)
 }
 
 /** Whether the server still answers. */

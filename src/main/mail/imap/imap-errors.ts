@@ -1,5 +1,5 @@
 import type { ImapFlow, ImapFlowError } from 'imapflow'
-import { cutText } from '../../../shared/text.ts'
+import { serverSaid } from '../../../shared/server-said.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import { LOGIN_FAILED_MESSAGE, OAUTH_IMAP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
 
@@ -32,8 +32,6 @@ const WRONG_LOGIN_CODES: ReadonlySet<string> = new Set(['', 'AUTHENTICATIONFAILE
 const BUSY_TEXT = /too many (?:\w+ )?(?:connections|sessions)|temporar/i
 
 const TLS_CODE = /CERT|TLS|SSL|SELF_SIGNED|UNABLE_TO_VERIFY/i
-
-const MAX_SERVER_TEXT_CHARS = 200
 
 type Failure = Partial<ImapFlowError>
 
@@ -87,9 +85,8 @@ function messageFor(failure: Failure, action: string, oauth: boolean): string {
   if (code === 'ETHROTTLE') return 'The mail server is rate limiting requests. Wait a moment and try again.'
   if (failure.mailboxMissing) return 'That folder no longer exists on the server.'
 
-  const serverText = oauth ? '' : (failure.responseText ?? failure.reason ?? '').trim()
-  const rest = serverText ? `The server said: ${cutText(serverText, MAX_SERVER_TEXT_CHARS)}` : 'Please try again.'
-  return `${action} failed. ${rest}`
+  const reason = oauth ? '' : serverSaid(failure.responseText ?? failure.reason)
+  return `${action} failed.${reason || ' Please try again.'}`
 }
 
 function failureOf(error: unknown): Failure {

@@ -114,8 +114,8 @@ export class ImapService implements MailTransport {
     return this.run(accountId, 'Reading new mail', (session) => arrivals(session, mark))
   }
 
-  /** Answers false when the server refuses the copy. */
-  appendToSent(accountId: string, raw: Uint8Array): Promise<boolean> {
+  /** Answers why the server refuses the copy, in its words, or nothing. */
+  appendToSent(accountId: string, raw: Uint8Array): Promise<string | undefined> {
     return this.run(accountId, 'Saving a copy to Sent', (session) => appendToSent(session, raw))
   }
 

@@ -1,7 +1,10 @@
 import type { MoveRequest, MoveTarget } from '../../../bridge/mail.ts'
 import { ARCHIVE_ROLES } from '../../../shared/archive-folder.ts'
+import { serverSaid } from '../../../shared/server-said.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { READ_ONLY_MESSAGE } from '../failures.ts'
 import { alreadyCopied } from './already-copied.ts'
+import { lastRefusal } from './imap-client.ts'
 import { assertConnected } from './imap-errors.ts'
 import { assertSameNumbering, type ImapSession, withFolder } from './imap-session.ts'
 import { type Transfer, transferMessages } from './transfer-messages.ts'
@@ -22,10 +25,11 @@ export async function moveMessages(
     const destination = await destinationFor(session, target)
     if (destination === folder) return
     if (await transferMessages(session.client, uids, destination, transfer)) return
+    const reason = mailbox.readOnly ? ` ${READ_ONLY_MESSAGE}` : serverSaid(lastRefusal(session.client))
     // The destination may have been renamed or removed since the folders were listed.
     session.folders.forget()
     assertConnected(session.client)
-    throw new UserFacingError('The server did not move the messages. Please try again.')
+    throw new UserFacingError(`The server did not move the messages.${reason || ' Please try again.'}`)
   })
 }
 

@@ -1,3 +1,4 @@
+import type { MissedReason } from '../../../bridge/mail.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { MAX_MESSAGE_BYTES } from '../limits.ts'
 import { parsers } from '../parsing/parser-pool.ts'
@@ -10,8 +11,8 @@ const MAX_UNPARSED_BYTES = 8 * 1024 * 1024
 
 /** The messages of one download, which are parsed while the next ones come. */
 export class ParsedMessages {
-  /** By UID; null for a message that was passed over. */
-  readonly done = new Map<number, MailMessage | null>()
+  /** By UID: the message, or why it was passed over. */
+  readonly done = new Map<number, MailMessage | MissedReason>()
   readonly line: FolderLine
   private readonly parsing = new Map<number, Promise<void>>()
   private unparsedBytes = 0
@@ -26,13 +27,13 @@ export class ParsedMessages {
     return this.parsing.has(uid)
   }
 
-  passOver(uid: number): void {
-    this.done.set(uid, null)
+  passOver(uid: number, reason: MissedReason): void {
+    this.done.set(uid, reason)
   }
 
   /** Resolves when there is room for another. */
   async add(item: MessageSource): Promise<void> {
-    const bytes = item.source?.byteLength ?? 0
+    const bytes = item.source.byteLength
     this.unparsedBytes += bytes
     this.parsing.set(
       item.uid,
@@ -53,7 +54,6 @@ export class ParsedMessages {
   private async parse({ uid, source, flags, internalDate }: MessageSource): Promise<void> {
     const { session, path, uidValidity } = this.line
     try {
-      if (!source) throw new UnreadableMessage('the server has no source for it')
       if (source.byteLength > MAX_MESSAGE_BYTES) throw new UnreadableMessage('it is larger than the server said')
       const message = await parsers.read('message', source, {
         accountId: session.account.id,
@@ -68,7 +68,7 @@ export class ParsedMessages {
     } catch (error) {
       if (error instanceof UnreadableMessage) {
         console.warn(`[imap] could not parse uid ${uid} in "${path}": ${error.message}`)
-        this.passOver(uid)
+        this.passOver(uid, 'unusable')
       } else {
         this.failure ??= { error }
       }

@@ -18,7 +18,7 @@ export function readAhead(line: FolderLine, uids: readonly number[]): void {
     const listed = await fetchNamed(client, uids, { size: true })
     const parsed = new ParsedMessages(line)
     pagesAhead.set(client, parsed)
-    for await (const item of streamSources(client, firstBatch(listed))) if (item.source) await parsed.add(item)
+    for await (const item of streamSources(client, firstBatch(listed))) await parsed.add(item)
   })
 }
 

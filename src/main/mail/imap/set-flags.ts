@@ -1,5 +1,8 @@
 import type { FlagChange } from '../../../bridge/mail.ts'
+import { serverSaid } from '../../../shared/server-said.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
+import { READ_ONLY_MESSAGE } from '../failures.ts'
+import { lastRefusal } from './imap-client.ts'
 import { assertSameNumbering, type ImapSession, withFolder } from './imap-session.ts'
 import { storeFlags } from './store-flags.ts'
 
@@ -24,9 +27,12 @@ export function setFlags(
   return withFolder(session, folder, async (mailbox) => {
     assertSameNumbering(mailbox, uidValidity)
     const { client } = session
+    // There a server takes flags with a yes, and forgets them.
+    if (mailbox.readOnly) throw new UserFacingError(READ_ONLY_MESSAGE)
     const stored =
       (await storeFlags(client, uids, 'add', flagsFor(change, true))) &&
       (await storeFlags(client, uids, 'remove', flagsFor(change, false)))
-    if (!stored) throw new UserFacingError('Updating messages failed. Please try again.')
+    if (stored) return
+    throw new UserFacingError(`Updating messages failed.${serverSaid(lastRefusal(client)) || ' Please try again.'}`)
   })
 }

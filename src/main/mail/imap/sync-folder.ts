@@ -5,6 +5,7 @@ import { DEFAULT_PAGE_SIZE, MAX_PAGE_SIZE, MAX_RECONCILED, type SyncLimits } fro
 import { toMailFlags } from '../message/flags.ts'
 import { type DownloadItem, downloadMessages } from './download-messages.ts'
 import { fetchNamed } from './fetch-messages.ts'
+import { fetchSizes } from './fetch-sizes.ts'
 import { FolderLine } from './folder-line.ts'
 import { type ImapSession, withRefreshedFolder } from './imap-session.ts'
 import { markOldMailRead } from './mark-old-mail-read.ts'
@@ -25,15 +26,15 @@ export function syncFolder(session: ImapSession, request: SyncRequest, limits: S
     }
     const reset = request.uidValidity !== undefined && request.uidValidity !== uidValidity
     const sinceUid = reset ? 0 : (request.sinceUid ?? 0)
+    const line = new FolderLine(session, folder, uidValidity)
     const { pending, ...changes } =
       sinceUid > 0
-        ? await planIncremental(session.client, sinceUid, limits.maxIncremental, request.reconcileUids ?? [])
-        : await planFull(session.client, clampLimit(request.limit))
-    const { messages, lastUid = 0 } = await downloadMessages(
-      new FolderLine(session, folder, uidValidity),
-      pending,
-      limits.byteBudget
-    )
+        ? await planIncremental(line, sinceUid, limits.maxIncremental, request.reconcileUids ?? [])
+        : await planFull(line, clampLimit(request.limit))
+    const { lastUid = 0, ...fresh } = await downloadMessages(line, pending, limits.byteBudget)
+    const again = ((!reset && request.missedIds) || []).map((id) => ({ uid: Number(id) }))
+    const late = await downloadMessages(line, again, limits.byteBudget)
+    const resumeInMs = fresh.resumeInMs ?? late.resumeInMs
     return {
       accountId,
       folder,
@@ -41,7 +42,9 @@ export function syncFolder(session: ImapSession, request: SyncRequest, limits: S
       // What was not dealt with comes with the next sync or, below a first copy, as older mail.
       highestUid: sinceUid > 0 ? Math.max(sinceUid, lastUid) : (pending[0]?.uid ?? 0),
       reset,
-      messages,
+      messages: [...fresh.messages, ...late.messages],
+      missed: [...fresh.missed, ...late.missed],
+      ...(resumeInMs !== undefined && { resumeInMs }),
       ...changes
     }
   })
@@ -56,17 +59,18 @@ interface SyncPlan extends Pick<SyncResult, 'flagUpdates' | 'vanishedUids' | 'pr
   readonly pending: readonly DownloadItem[]
 }
 
-async function planFull(client: ImapFlow, limit: number): Promise<SyncPlan> {
-  const newest = newestUids(await searchUids(client, '1:*'), limit).reverse()
-  return { pending: await fetchNamed(client, newest, { size: true }), flagUpdates: [], vanishedUids: [] }
+async function planFull(line: FolderLine, limit: number): Promise<SyncPlan> {
+  const newest = newestUids(await searchUids(await line.open(), '1:*'), limit).reverse()
+  return { pending: await fetchSizes(line, newest), flagUpdates: [], vanishedUids: [] }
 }
 
 async function planIncremental(
-  client: ImapFlow,
+  line: FolderLine,
   sinceUid: number,
   maxNew: number,
   reconcileUids: readonly number[]
 ): Promise<SyncPlan> {
+  const client = await line.open()
   const listed = await uidsAround(client, sinceUid)
   const complete = isWholeFolder(client, listed)
   const windowUids = newestUids(listed.uids, FLAG_WINDOW, sinceUid)
@@ -76,15 +80,15 @@ async function planIncremental(
 
   // Sizes are asked for new mail only: some servers work them out by reading each message.
   const known = await fetchNamed(client, [...new Set([...windowUids, ...survivingUids])], { flags: true })
-  const flags = new Map(known.map((item) => [item.uid, toMailFlags([...(item.flags ?? [])])]))
+  const flags = new Map(known.map(({ uid, flags }) => [uid, flags]))
   const flagUpdates = (uids: readonly number[]): FlagUpdate[] =>
-    uids.flatMap((uid) => {
+    uids.map((uid) => {
       const current = flags.get(uid)
-      return current ? [{ uid, flags: current }] : []
+      return { uid, ...(current && { flags: toMailFlags([...current]) }) }
     })
 
   return {
-    pending: await fetchNamed(client, newUids, { size: true }),
+    pending: await fetchSizes(line, newUids),
     flagUpdates: flagUpdates(windowUids),
     vanishedUids: findVanished(windowUids, sinceUid),
     ...(complete && { presentUids: listed.uids }),

@@ -86,7 +86,7 @@ test('a refused copy is told once and filed when there is room', async () => {
   await first.send()
   expect(await first.inSent()).toBe(0)
   expect(await start().inSent()).toBe(0)
-  expect(onRefused).toHaveBeenCalledOnce()
+  expect(onRefused).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Quota exceeded'))
 
   rmSync(join(small.folder, 'mail', account.username), { recursive: true })
   expect(await start().inSent()).toBe(1)

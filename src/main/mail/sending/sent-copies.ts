@@ -10,8 +10,8 @@ import type { ImapService } from '../imap/imap-service.ts'
 export interface SentCopyOptions {
   /** Where the copies wait. */
   readonly folder: string
-  /** The server has refused a copy. Told once for each, however often it is tried. */
-  readonly onRefused: () => void
+  /** The server has refused a copy, in these words. Told once for each, however often it is tried. */
+  readonly onRefused: (reason: string) => void
 }
 
 const OWNER_ONLY_FILE = 0o600
@@ -78,10 +78,11 @@ export class SentCopies {
     if (this.queued.has(path)) return
     this.queued.set(path, accountId)
     try {
-      if (await this.imap.appendToSent(accountId, read())) {
+      const refusal = await this.imap.appendToSent(accountId, read())
+      if (refusal === undefined) {
         for (const file of [path, path + TOLD]) rmSync(file, { force: true })
       } else if (!existsSync(path + TOLD)) {
-        this.options.onRefused()
+        this.options.onRefused(refusal)
         writeFileSync(path + TOLD, '', { mode: OWNER_ONLY_FILE })
       }
     } catch (error) {

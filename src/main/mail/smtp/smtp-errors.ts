@@ -1,10 +1,8 @@
 import type { NodemailerError } from 'nodemailer'
-import { cutText } from '../../../shared/text.ts'
+import { serverSaid } from '../../../shared/server-said.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
 import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
 import { TOO_LARGE_MESSAGE } from '../failures.ts'
-
-const MAX_SERVER_TEXT_CHARS = 200
 
 /** What servers answer to a login that they refuse. */
 const LOGIN_REFUSED: readonly (number | undefined)[] = [534, 535]
@@ -29,9 +27,8 @@ export function isTokenRefused(error: unknown): boolean {
 
 function messageFor(failure: Failure, action: string, oauth: boolean): string {
   const loginFailed = oauth ? OAUTH_SMTP_LOGIN_FAILED_MESSAGE : LOGIN_FAILED_MESSAGE
-  const response = oauth ? '' : (failure.response?.trim() ?? '')
-  const serverSaid = response && ` The server said: ${cutText(response, MAX_SERVER_TEXT_CHARS)}`
-  const failed = `${action} failed.${serverSaid || ' Please try again.'}`
+  const reason = oauth ? '' : serverSaid(failure.response)
+  const failed = `${action} failed.${reason || ' Please try again.'}`
   switch (failure.code) {
     case 'EAUTH':
       return isForTheMoment(failure) ? failed : loginFailed
@@ -47,13 +44,13 @@ function messageFor(failure: Failure, action: string, oauth: boolean): string {
     case 'ETLS':
       return 'A secure connection to the outgoing mail server could not be established.'
     case 'EENVELOPE':
-      if (!blamesRecipients(failure)) return isSizeRejection(failure) ? TOO_LARGE_MESSAGE + serverSaid : failed
-      return `The server rejected the recipients. Check the email addresses and try again.${serverSaid}`
+      if (!blamesRecipients(failure)) return isSizeRejection(failure) ? TOO_LARGE_MESSAGE + reason : failed
+      return `The server rejected the recipients. Check the email addresses and try again.${reason}`
     case 'EMESSAGE':
-      return (isSizeRejection(failure) ? TOO_LARGE_MESSAGE : 'The server rejected the message.') + serverSaid
+      return (isSizeRejection(failure) ? TOO_LARGE_MESSAGE : 'The server rejected the message.') + reason
     default:
       if (LOGIN_REFUSED.includes(failure.responseCode)) return loginFailed
-      if (isSizeRejection(failure)) return TOO_LARGE_MESSAGE + serverSaid
+      if (isSizeRejection(failure)) return TOO_LARGE_MESSAGE + reason
       return failed
   }
 }

@@ -55,7 +55,8 @@ test.each([false, true])(
     expect(result).toEqual({
       messageId: expect.stringMatching(/^<\S+@mail\.test>$/),
       accepted: ['ann@mail.test', 'hidden@mail.test'],
-      rejected: ['gone@mail.test']
+      rejected: ['gone@mail.test'],
+      refusal: '550 No such user here'
     })
 
     const [sent] = server.sent

@@ -89,8 +89,9 @@ export class SmtpService implements MailSender {
         done()
       })
       try {
-        const { accepted, rejected } = await transport.sendMail({ envelope, raw: wire, signal: watch.signal })
-        return { result: { messageId, accepted, rejected }, raw: sentCopy }
+        const sent = await transport.sendMail({ envelope, raw: wire, signal: watch.signal })
+        const { accepted, rejected, rejectedErrors: [{ response: refusal } = {}] = [] } = sent
+        return { result: { messageId, accepted, rejected, ...(refusal && { refusal }) }, raw: sentCopy }
       } catch (error) {
         throw transferFailure(error, watch)
       } finally {

@@ -1,10 +1,12 @@
 import type { AgentToolAnswer, AgentToolRequest } from '../../../bridge/agents.ts'
 import { MAX_AGENT_READ_CHARS } from '../../../shared/agents.ts'
+import { sameEmail } from '../../../shared/email-address.ts'
 import type { CalendarInvite } from '../../../shared/mail-message.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
 import { formatAddress } from '../../kit/people.ts'
+import { visibleAttachments } from '../../kit/visible-attachments.ts'
 import { withoutCode } from '../../mailbox/lookup/hide-code.ts'
-import { attachedFiles, readLabel, subjectOf } from '../../mailbox/lookup/lookup-words.ts'
+import { readLabel, subjectOf } from '../../mailbox/lookup/lookup-words.ts'
 import { capText, mailText } from '../../mailbox/lookup/mail-text.ts'
 import { awaitFolderRoles, isSpamOrTrash } from '../../mailbox/lookup/spam-or-trash.ts'
 import { db } from '../../store/database.ts'
@@ -21,8 +23,8 @@ export async function readTool(args: AgentToolRequest['arguments']): Promise<Age
 
   const [insight, todos] = await Promise.all([db.insights.get(id), db.todos.where('mailId').equals(id).toArray()])
   const text = mailText(mail)
-  const replyTo = (mail.replyTo ?? []).filter(({ email }) => email.toLowerCase() !== mail.from.email.toLowerCase())
-  const files = attachedFiles(mail).map(({ filename, contentType, size }) => ({
+  const replyTo = (mail.replyTo ?? []).filter(({ email }) => !sameEmail(email, mail.from.email))
+  const files = visibleAttachments(mail).map(({ filename, contentType, size }) => ({
     name: filename,
     type: contentType,
     size

@@ -2,10 +2,10 @@ import type { AgentToolAnswer, AgentToolRequest } from '../../../bridge/agents.t
 import { DEFAULT_AGENT_SEARCH_LIMIT, MAX_AGENT_SEARCH_LIMIT } from '../../../shared/agents.ts'
 import type { Insight } from '../../../shared/insight.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
+import { visibleAttachments } from '../../kit/visible-attachments.ts'
 import { findMail } from '../../mailbox/lookup/find-mail.ts'
 import { withoutStoredCode } from '../../mailbox/lookup/hide-code.ts'
 import {
-  attachedFiles,
   NO_MATCH_NOTE,
   PARTIAL_MATCH_NOTE,
   previewOf,
@@ -74,7 +74,7 @@ function emailOf(row: MessageRow, insight: Insight | undefined) {
     starred: row.flags.flagged,
     ...listed(
       'attachments',
-      attachedFiles(row).map(({ filename }) => filename)
+      visibleAttachments(row).map(({ filename }) => filename)
     ),
     ...listed('summary', summaryOf(insight))
   }

@@ -4,6 +4,7 @@ import { closeAssistant } from '../../assistant/open-assistant.ts'
 import { refreshCalendarsWithMail } from '../../calendar/subscriptions/refresh-feeds.ts'
 import { useCompose } from '../../composer/compose-store.ts'
 import { forward, reply, replyAll } from '../../mail-actions/answer.ts'
+import type { MailAction } from '../../mail-actions/mail-action.ts'
 import { archive, trash } from '../../mail-actions/move.ts'
 import { markUnread } from '../../mail-actions/read-mark.ts'
 import { getBridge } from '../../state/bridge.ts'
@@ -12,21 +13,21 @@ import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { refreshMail, refreshUnasked } from '../../sync/sync-folders.ts'
 import { toggleAssistantForOpenMail } from './assistant-keys.ts'
-import { focusSearch, runMailKey, takesMailKey } from './mail-keys.ts'
+import { act, focusSearch, mayAct, writeMessage } from './mail-keys.ts'
 import { isDialogOrMenuOpen } from './on-screen.ts'
 
-/** Commands that do in the menus what a key does in the window. */
-const COMMAND_KEYS: Readonly<Record<string, string | undefined>> = {
-  compose: 'c',
-  reply: reply.key,
-  'reply-all': replyAll.key,
-  forward: forward.key,
-  archive: archive.key,
-  trash: trash.key,
-  'mark-unread': markUnread.key
+/** Commands for the open or the checked mail. */
+const MAIL_COMMANDS: Readonly<Record<string, MailAction | undefined>> = {
+  reply,
+  'reply-all': replyAll,
+  forward,
+  archive,
+  trash,
+  'mark-unread': markUnread
 }
 
 const WINDOW_COMMANDS: Readonly<Record<string, () => void | Promise<void>>> = {
+  compose: writeMessage,
   settings: () => useUi.getState().openSettings(),
   'keyboard-shortcuts': () => useUi.getState().openSettings('shortcuts'),
   'add-account'() {
@@ -59,9 +60,9 @@ const APP_COMMANDS: Readonly<Record<Exclude<AppCommand['type'], 'desktop-command
 
 export async function runDesktopCommand(name: string): Promise<void> {
   if (isDialogOrMenuOpen() || (isWelcomeShown() && !WELCOME_COMMANDS.includes(name))) return
-  const key = COMMAND_KEYS[name]
-  if (key === undefined) await WINDOW_COMMANDS[name]?.()
-  else if (takesMailKey(key)) await runMailKey(key)
+  const action = MAIL_COMMANDS[name]
+  if (!action) await WINDOW_COMMANDS[name]?.()
+  else if (mayAct(action)) await act(action)
 }
 
 export async function runAppCommand(command: AppCommand): Promise<void> {

@@ -1,6 +1,7 @@
 import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
+import type { MailAction } from '../../mail-actions/mail-action.ts'
 import { MAIL_ROW } from '../../state/mail-row.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
@@ -17,25 +18,31 @@ const WINDOW_KEYS: Readonly<Record<string, () => unknown>> = {
   ArrowDown: next,
   k: previous,
   ArrowUp: previous,
-  c: () => isWriting() || openForTyping(() => openComposer('new')),
+  c: writeMessage,
   '/': focusSearch,
   '?': () => useUi.getState().openSettings('shortcuts')
 }
 
-/** Whether the key has a meaning now. Keys that change mail leave a draft or a question in progress alone. */
+/** Whether the key has a meaning now. */
 export function takesMailKey(key: string): boolean {
   const action = actionOfKey(key)
-  if (!action) return key in WINDOW_KEYS
+  return action ? mayAct(action) : key in WINDOW_KEYS
+}
+
+export async function runMailKey(key: string): Promise<void> {
+  const action = actionOfKey(key)
+  await (action ? act(action) : WINDOW_KEYS[key]?.())
+}
+
+/** What changes mail leaves a draft or a question in progress alone. */
+export function mayAct(action: MailAction): boolean {
   return !action.onChecked || !(hasDraft() || isTyping() || isAskingAssistant())
 }
 
-/** On the checked rows where the key can do that and there are any, else on the open mail. */
-export async function runMailKey(key: string): Promise<void> {
-  const action = actionOfKey(key)
+/** On the checked rows where the action can do that and there are any, else on the open mail. */
+export async function act(action: MailAction): Promise<void> {
   const { checked, selectedMailId } = useUi.getState()
-  if (!action) {
-    await WINDOW_KEYS[key]?.()
-  } else if (action.onChecked && checked.ids.size > 0) {
+  if (action.onChecked && checked.ids.size > 0) {
     await action.onChecked(await checkedMessages())
   } else if (selectedMailId !== null && !(action.opensDraft && isWriting())) {
     const run = async () => {
@@ -53,6 +60,10 @@ function step(direction: 1 | -1): void {
   const { activeElement } = document
   const hasMoved = useUi.getState().selectedMailId !== selectedMailId
   if (hasMoved && activeElement instanceof HTMLElement && !activeElement.matches(MAIL_ROW)) activeElement.blur()
+}
+
+export async function writeMessage(): Promise<void> {
+  if (!isWriting()) await openForTyping(() => openComposer('new'))
 }
 
 /** Whichever pane has a search field takes it. */

@@ -1,3 +1,4 @@
+import { serverSaid } from '../../../shared/server-said.ts'
 import { recordAiReplySent, recordReplyDraftSent } from '../../insights/dashboard-activity.ts'
 import { removeAnsweredBy } from '../../insights/replies/answers.ts'
 import { removeReplyDraft } from '../../insights/replies/reply-queue.ts'
@@ -23,9 +24,10 @@ export async function fetchSentCopy(accountId: string): Promise<void> {
 
 /** The copy is filed after the message has left, so its refusal comes by itself. */
 export function listenForRefusedCopies(): () => void {
-  return getBridge().mail.onSentCopyRefused(() =>
-    useUi.getState().pushToast({ message: 'Sent, but no copy could be saved in Sent.', tone: 'error' })
-  )
+  return getBridge().mail.onSentCopyRefused((reason) => {
+    const message = `Sent, but no copy could be saved in Sent.${serverSaid(reason)}`
+    useUi.getState().pushToast({ message, tone: 'error', stays: true })
+  })
 }
 
 // The message has left, so what fails from here on is only logged.

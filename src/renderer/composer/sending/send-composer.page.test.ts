@@ -110,9 +110,11 @@ test('a sent reply leaves nothing to restore, and its mail is marked answered', 
 
 test('who was refused is named, though the message has gone out to others', async () => {
   open({ to: 'ann@example.org, bob@example.org, cat@example.org' })
-  send.mockResolvedValue(answer({ rejected: ['bob@example.org', 'cat@example.org'] }))
+  send.mockResolvedValue(answer({ rejected: ['bob@example.org', 'cat@example.org'], refusal: '550 No such user' }))
   await sendComposer()
-  expect(toasts()).toEqual(['Not delivered to bob@example.org, cat@example.org: the mail server refused them.'])
+  expect(toasts()).toEqual([
+    'Not delivered to bob@example.org, cat@example.org: the mail server refused them. The server said: 550 No such user'
+  ])
   expect(compose().draft).toBeNull()
 })
 

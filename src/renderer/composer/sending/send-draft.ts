@@ -1,6 +1,7 @@
 import type { SendingState, SendResult } from '../../../bridge/mail.ts'
 import { withAsciiDomain } from '../../../shared/email-address.ts'
 import { mayHaveArrived } from '../../../shared/send-rules.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import { shortenText } from '../../../shared/text.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 import { firstName, parseAddressList } from '../../kit/people.ts'
@@ -83,7 +84,7 @@ function giveBack(tried: ComposeDraft, error: unknown, { keptByCaller = false }:
     return
   }
   const isOpen = putBack(tried, unknown ? { maybeSent: true } : {})
-  const subject = shortenText(tried.subject.trim() || '(no subject)', SHOWN_SUBJECT_CHARS)
+  const subject = shortenText(shownSubject(tried.subject), SHOWN_SUBJECT_CHARS)
   const named = unknown ? `“${subject}”: ${reason}` : `“${subject}” was not sent. ${reason}`
   toastError(new UserFacingError(isOpen ? reason : named, { cause: error }))
 }

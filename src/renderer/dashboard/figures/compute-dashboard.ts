@@ -1,6 +1,7 @@
 import { MAIL_CATEGORIES } from '../../../shared/categorize.ts'
 import type { SmartLabel } from '../../../shared/insight.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import { matchesTodoFilter } from '../../calendar/todos/todo-rules.ts'
 import type { DashboardActivity } from '../../insights/dashboard-activity.ts'
 import { displayName } from '../../kit/people.ts'
@@ -110,7 +111,7 @@ export function computeDashboard(input: DashboardInput): DashboardSnapshot {
     pendingInvites: tally.invites.slice(0, PREVIEWS),
     waitingReplyPreviews: waiting
       .slice(0, PREVIEWS)
-      .map(({ from, subject }) => ({ senderName: displayName(from), subject: subject || '(no subject)' }))
+      .map(({ from, subject }) => ({ senderName: displayName(from), subject: shownSubject(subject) }))
   }
 }
 

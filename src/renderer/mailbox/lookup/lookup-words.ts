@@ -1,4 +1,5 @@
 import { wholeWordsOf } from '../../../shared/secrets/halved-secrets.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import { cutText, squashWhitespace } from '../../../shared/text.ts'
 import { INBOX } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
@@ -17,7 +18,7 @@ export function quoted(text: string): string {
 }
 
 export function subjectOf({ subject }: Pick<MessageRow, 'subject'>): string {
-  return squashWhitespace(subject) || '(no subject)'
+  return shownSubject(squashWhitespace(subject))
 }
 
 export function previewOf({ snippet }: MessageRow, max: number): string {
@@ -26,10 +27,6 @@ export function previewOf({ snippet }: MessageRow, max: number): string {
 
 export function folderName(path: string): string {
   return path === INBOX ? 'Inbox' : path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('.')) + 1)
-}
-
-export function attachedFiles({ attachments }: MessageRow): MessageRow['attachments'] {
-  return attachments.filter(({ inline }) => !inline)
 }
 
 /** `mailbox` is the address of the one account that was searched. */

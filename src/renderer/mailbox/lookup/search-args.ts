@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { DEFAULT_SEARCH_LIMIT, MAX_SEARCH_LIMIT } from '../../../shared/assistant-tools.ts'
 import {
   flagArgument,
   invalidArguments,
@@ -9,8 +10,6 @@ import {
 import { type MailSearch, termsOf } from './search-mail.ts'
 
 const MAX_TERMS = 8
-const DEFAULT_SEARCH_LIMIT = 8
-const MAX_SEARCH_LIMIT = 20
 
 const text = textArgument(MAX_SEARCH_TEXT_CHARS)
 const wholeNumber = z.union([z.number(), z.string().trim().min(1).transform(Number)]).pipe(z.number().int())

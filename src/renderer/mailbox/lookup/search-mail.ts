@@ -1,3 +1,4 @@
+import { isVisibleAttachment } from '../../kit/visible-attachments.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { plainLetters } from './plain-letters.ts'
 
@@ -73,7 +74,7 @@ function filtered(rows: readonly MessageRow[], search: MailSearch): readonly Mes
     if (before !== undefined && row.date >= before) return false
     if (unread && row.flags.seen) return false
     if (starred && !row.flags.flagged) return false
-    if (hasAttachment && row.attachments.every(({ inline }) => inline)) return false
+    if (hasAttachment && !row.attachments.some(isVisibleAttachment)) return false
     if (sender.length === 0) return true
     const person = plainLetters(personText(row.from))
     return sender.every((word) => person.includes(word))
@@ -95,7 +96,7 @@ function countTerms(
 }
 
 function searchedText({ subject, snippet, from, to, cc, attachments }: MessageRow): string {
-  const files = attachments.filter(({ inline }) => !inline).map(({ filename }) => filename)
+  const files = attachments.filter(isVisibleAttachment).map(({ filename }) => filename)
   return plainLetters([subject, snippet, ...[from, ...to, ...cc].map(personText), ...files].join('\n'))
 }
 

@@ -1,3 +1,4 @@
+import { openLink } from '../../mail-actions/open-link.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { registerSelectionDocument } from '../../state/selection-documents.ts'
 import { useTheme } from '../../state/theme.ts'
@@ -9,7 +10,6 @@ import { parsedDocument, whenFrameParsed } from './frame-document.ts'
 import { markFrameFocus } from './frame-focus.ts'
 import { type FrameHeight, keepFrameHeight } from './frame-height.ts'
 import { addressOf } from './link-titles.ts'
-import { openLink } from './open-link.ts'
 import { markedAs, toggleQuotes } from './quote-toggle.ts'
 
 const EMBEDDED = /^(?:data|blob):/i

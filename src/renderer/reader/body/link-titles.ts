@@ -1,3 +1,5 @@
+import { linkTitle } from '../../kit/link-title.ts'
+
 const LINK = ':is(a, area)[*|href]'
 const SVG_NAMESPACE = 'http://www.w3.org/2000/svg'
 
@@ -16,15 +18,6 @@ export function titleLinks(body: Element): void {
     // In a drawing only an element gives a tooltip.
     link.appendChild(body.ownerDocument.createElementNS(SVG_NAMESPACE, 'title')).textContent = title
   }
-}
-
-/** The address as a browser reads it, without the user name and password behind which its host could hide. */
-export function linkTitle(address: string): string {
-  const url = URL.parse(address)
-  if (!url) return ''
-  url.username = ''
-  url.password = ''
-  return url.href
 }
 
 export function addressOf(link: Element): string | null {

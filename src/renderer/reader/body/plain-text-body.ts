@@ -1,7 +1,7 @@
 import { attributionStart } from '../../../shared/quote-text.ts'
 import { escapeHtml } from '../../kit/html-text.ts'
+import { linkTitle } from '../../kit/link-title.ts'
 import { hasEndlessWord } from './endless-words.ts'
-import { linkTitle } from './link-titles.ts'
 import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
 
 /** Punctuation after an address ends the sentence, not the address. */

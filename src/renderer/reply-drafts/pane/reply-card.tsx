@@ -2,6 +2,7 @@ import { PencilLine, Send } from 'lucide-react'
 import { type MouseEvent, useRef } from 'react'
 import { MAX_REPLY_DRAFT_CHARS } from '../../../shared/ai-limits.ts'
 import { type MailAddress, sameEmail } from '../../../shared/email-address.ts'
+import { shownSubject } from '../../../shared/shown-subject.ts'
 import { editReplyDraft } from '../../insights/replies/reply-queue.ts'
 import { hasReplyBlanks } from '../../insights/replies/reply-rules.ts'
 import type { ReplyQueueEntry } from '../../insights/replies/use-reply-queue.ts'
@@ -109,7 +110,7 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
 }
 
 function AnsweredMail({ reply: { draft, mailId }, now }: Pick<ReplyCardProps, 'reply' | 'now'>) {
-  const subject = draft.subject.trim() || '(no subject)'
+  const subject = shownSubject(draft.subject)
   const needed = draft.need === 'needed'
   return (
     <div className="flex gap-3">

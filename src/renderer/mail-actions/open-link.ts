@@ -1,6 +1,6 @@
-import { openMailto } from '../../composer/open-mailto.ts'
-import { getBridge } from '../../state/bridge.ts'
-import { toastError } from '../../state/toast-error.ts'
+import { openMailto } from '../composer/open-mailto.ts'
+import { getBridge } from '../state/bridge.ts'
+import { toastError } from '../state/toast-error.ts'
 import { parseMailto } from './parse-mailto.ts'
 
 const SAFE_LINK = /^(?:https?|mailto):/i

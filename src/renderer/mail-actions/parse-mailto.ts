@@ -1,4 +1,4 @@
-import type { MailtoFields } from '../../composer/open-mailto.ts'
+import type { MailtoFields } from '../composer/open-mailto.ts'
 
 /** What a mailto link asks for. */
 export function parseMailto(address: string): MailtoFields {
