@@ -15,7 +15,8 @@ export async function openForTyping(open: () => unknown): Promise<void> {
   let typed = ''
   const keep = (event: KeyboardEvent) => {
     if (event.key.length > 1 || event.metaKey || event.ctrlKey) return
-    typed += event.key
+    // A key that is held opens the draft, and says nothing more.
+    if (!event.repeat) typed += event.key
     event.preventDefault()
     event.stopPropagation()
   }

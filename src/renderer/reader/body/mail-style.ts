@@ -13,8 +13,6 @@ export const GROUND_PROPERTY = '--pelliwick-ground'
 /**
  * Rules in :where() weigh nothing, so that every rule of the mail's own wins over them. Images shrink with the
  * reader but keep the shape that the mail gives them: old mail stretches a single dot to make room.
- * Where the mail says nothing of directions, each line runs the way of its own script, or one in Arabic that names
- * something in English would have its halves swapped. Lists stay out of it: their bullets can't follow.
  * What the mail says about selecting never counts.
  */
 const BASE_STYLE = `
@@ -30,7 +28,6 @@ body{color:#1d1d1f;font:15px/1.65 system-ui,-apple-system,"Segoe UI","Inter","Pi
 :where([${FIT_ATTRIBUTE}] table img){max-width:100%}
 a{color:#007aff}
 table{max-width:100%}
-:where(body:not(:has([dir],[style*="direction"])) :is(p,div,td,th,h1,h2,h3,h4):not(li *)){unicode-bidi:plaintext}
 pre.plain{margin:0;font:inherit;white-space:pre-wrap;unicode-bidi:plaintext}
 pre.plain.endless{unicode-bidi:normal}
 pre.plain.unbroken{font-kerning:none;font-variant-ligatures:none}
