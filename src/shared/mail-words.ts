@@ -84,8 +84,10 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'inviato|data',
     original: 'messaggio originale',
     forwarded: 'messaggio inoltrato',
-    greeting: 'ciao|buongiorno|buon giorno|buonasera|salve|gentil(?:e|i|issim[oaie])|egregi[oa]?|cari|spett',
-    inBrowser: '(?:nel|dal) (?:(?:tuo|suo) )?browser'
+    greeting:
+      'ciao|buon(?: ?giorno|a ?sera| pomeriggio|dì)|salve|gentil(?:e|i|issim[oaie])|gent\\.(?:le|m[oaie])|egregi[oa]?|egr|cari|spett(?:abile)?',
+    inBrowser:
+      '(?:nel|dal) (?:(?:tuo|suo) )?browser|problemi di visualizzazione|non (?:riesc[ie] a )?visualizz(?:i|a|are) (?:correttamente|bene|(?:questa|la) (?:e-?mail|newsletter))'
   },
   nl: {
     reply: 'antw',
