@@ -59,7 +59,7 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     forward: 'rv',
     wrote: `escribi[oó]${AND_NAME}`,
     from: 'de',
-    sent: 'enviado|fecha',
+    sent: 'enviado(?: el)?|fecha',
     original: 'mensaje original',
     forwarded: 'mensaje reenviado',
     greeting: 'hola|buen[oa]s (?:días|tardes|noches)|buen día|estimad[oa]s?|querid[oa]s?',

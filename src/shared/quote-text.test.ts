@@ -25,6 +25,7 @@ test.each([
   ['Japanese', `2026年6月3日(水) 10:00 ${ANN}:`],
   ['Korean', `2026년 6월 3일 (수) 오전 10:00, Ann Lee <ann@mail.test>님이 작성:`],
   ['a webmail’s header', 'Gesendet: Mittwoch, 3. Juni 2026\nVon: "Ann Lee" <ann@mail.test>\nAn: me@mail.test'],
+  ['Outlook’s header in Spanish', 'De: Ann Lee\nEnviado el: miércoles, 3 de junio de 2026 10:00\nPara: Bo'],
   ['a header in bold', '*Fra:* Ann Lee\n*Sendt:* 3. juni 2026\n*Til:* Bo'],
   ['a line between hyphens', '-----Mensagem original-----'],
   ['a signature', '--']
