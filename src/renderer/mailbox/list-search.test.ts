@@ -11,6 +11,10 @@ test.each([
   ["PERCHÈ L'ORDINE", { subject: 'Perché l’ordine' }, false, true],
   ['straße', { subject: 'strase' }, false, false],
   ['й', { subject: 'и' }, false, false],
+  ['ايجار', { subject: 'عقد الإيجار' }, false, true],
+  ['مَحضَر', { subject: 'محضر الجلسة' }, false, true],
+  ['محضر', { subject: 'مَحـضَر' }, false, true],
+  ['عقد', { subject: 'عهد' }, false, false],
   ['bo ek', toBo, true, true],
   ['bo ek', toBo, false, false],
   ['a|b', { subject: 'a' }, false, false]

@@ -10,7 +10,7 @@ import { plainLetters } from './lookup/plain-letters.ts'
 export function searchTest(search: string, outgoing: boolean): RowTest {
   const text = search.trim()
   if (text === '') return () => true
-  const needle = new RegExp(Array.from(text.normalize('NFC'), spellings).join(''), 'iu')
+  const needle = new RegExp(Array.from(text.normalize('NFC').replace(ARABIC_MARKS, ''), spellings).join(''), 'iu')
   const names = ({ name = '', email }: MailAddress) => needle.test(name) || needle.test(email)
   return ({ subject, from, to, cc, snippet }) =>
     needle.test(subject) || names(from) || needle.test(snippet) || (outgoing && (to.some(names) || cc.some(names)))
@@ -24,10 +24,17 @@ const VARIANTS = Map.groupBy(
   plainLetters
 )
 
+/** Arabic letters that are typed for one another, and the marks between letters that are mostly left out. */
+const ARABIC_ALIKE = ['اأإآٱ', 'يى', 'هة']
+const ARABIC_MARKS = /[\u0640\u064b-\u0655]/g
+
 /** An accent is part of its letter on most systems, and a character of its own on a Mac. */
 function spellings(letter: string): string {
   const plain = plainLetters(letter)
   const variants = plain.length === 1 ? VARIANTS.get(plain) : undefined
   if (variants) return `[${plain}${variants.join('')}][\u0300-\u036f]*`
+  if (/\p{Script=Arabic}/u.test(letter)) {
+    return `[${ARABIC_ALIKE.find((alike) => alike.includes(letter)) ?? letter}]${ARABIC_MARKS.source}*`
+  }
   return `(?:${RegExp.escape(letter)}|${RegExp.escape(letter.normalize('NFD'))})`
 }

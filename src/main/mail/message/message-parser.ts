@@ -35,6 +35,7 @@ const ParserWithSteps = MailParser as unknown as new (
 
 /** Stands for the charset of a text whose header names none. */
 const UNNAMED_CHARSET = 'x-unnamed'
+const CHARSET = /\bcharset ?= ?"?([\w:.-]{1,40})/i
 
 /** The library's parser, taught what mail programs really send. */
 export class MessageParser extends ParserWithSteps {
@@ -77,7 +78,8 @@ export class MessageParser extends ParserWithSteps {
 
   /** The parser takes all bytes for UTF-8. */
   override processHeaders(headers: readonly RawHeader[]): unknown {
-    return super.processHeaders(headers.map(({ key, line }) => ({ key, line: inUtf8(line) })))
+    const [, charset] = CHARSET.exec(headers.find(({ key }) => key === 'content-type')?.line ?? '') ?? []
+    return super.processHeaders(headers.map(({ key, line }) => ({ key, line: inUtf8(line, charset) })))
   }
 
   /** The mail's first text and its alternatives are no files even with a name: some programs name them, too. */
@@ -98,8 +100,9 @@ function containersOf(part: MimePart): MimePart[] {
   return containers
 }
 
-function inUtf8(line: string): string {
-  const utf8 = Buffer.from(decodeBytes(Buffer.from(line, 'latin1'))).toString('latin1')
+/** Letters that aren't encoded are mostly in the charset of the text. */
+function inUtf8(line: string, charset?: string): string {
+  const utf8 = Buffer.from(decodeBytes(Buffer.from(line, 'latin1'), charset)).toString('latin1')
   // The last byte of "à" is a blank by itself, and the parser would trim it.
   return utf8.endsWith('\xa0') ? `${utf8}\0` : utf8
 }

@@ -64,6 +64,7 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
           <input
             data-first-focus
             required
+            dir="auto"
             value={title}
             onChange={({ target }) => setTitle(target.value)}
             maxLength={MAX_TITLE_CHARS}
