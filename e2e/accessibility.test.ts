@@ -321,6 +321,28 @@ test('the keyboard keeps its place when what it was on goes away', async () => {
   await expect.poll(() => focusedName(page)).toContain('Papertrail')
 })
 
+test('what is typed right after the key for a reply is its text, and no key of the mail', async () => {
+  const page = await openDemo()
+  await open('Tomas')(page)
+  for (const key of 'res#jx/') void page.keyboard.press(key)
+  const text = page.getByRole('textbox', { name: 'Message body' })
+  await expect.poll(() => text.innerText(), { timeout: 10_000 }).toBe('es#jx/')
+  expect(await row(page, 'Tomas').getAttribute('aria-current')).toBe('true')
+})
+
+test('the list is where it was when a mail that hid it is closed', async () => {
+  const page = await openDemo()
+  const last = page.getByTestId('mail-row').last()
+  const mailId = await last.getAttribute('data-mail-id')
+  await last.click()
+  await press('Expand reader')(page)
+  await button(page, 'Show mail list').waitFor()
+  await page.keyboard.press('Escape')
+  await expect
+    .poll(() => page.evaluate(() => (document.activeElement as HTMLElement | null)?.dataset.mailId))
+    .toBe(mailId)
+})
+
 test('a button that rests while it works has the keyboard again afterwards', async () => {
   const page = await openDemo()
   await inTurn(press(/^Show sidebar/, 'Reply drafts'), see('No replies waiting'))(page)

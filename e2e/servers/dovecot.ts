@@ -129,6 +129,31 @@ export function setReadable({ folder }: Pick<Dovecot, 'folder'>, user: string, u
   if (file) chmodSync(join(maildir, file.part, file.name), readable ? 0o600 : 0)
 }
 
+/** The server can read none of a user's mail meanwhile. */
+export async function whileUnreadable(
+  { folder }: Pick<Dovecot, 'folder'>,
+  user: string,
+  work: () => Promise<void>
+): Promise<void> {
+  const home = join(folder, 'mail', user)
+  const setMode = (mode: number) => {
+    for (const entry of readdirSync(home, { recursive: true, withFileTypes: true })) {
+      if (!entry.isFile() || !/[/\\](new|cur)$/.test(entry.parentPath)) continue
+      try {
+        chmodSync(join(entry.parentPath, entry.name), mode)
+      } catch {
+        // The server has just given it another name.
+      }
+    }
+  }
+  setMode(0)
+  try {
+    await work()
+  } finally {
+    for (const _ of ['what is there', 'what was being renamed']) setMode(0o600)
+  }
+}
+
 function maildirOf(folder: string, user: string, mailbox: string): string {
   const home = join(folder, 'mail', user)
   return mailbox === 'INBOX' ? home : join(home, `.${mailbox.replaceAll('/', '.')}`)

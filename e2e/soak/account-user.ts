@@ -18,7 +18,9 @@ const SAVING_MS = 5000
 export class Deeds {
   /** By a reply's id: what each installation had last saved of the user's typing, and what it may have saved since. */
   readonly typed = new Map<string, Map<string, readonly string[]>>()
-  readonly discarded = new Set<string>()
+  /** The mails that the replies answer, by the replies' ids. */
+  readonly questions = new Map<string, string>()
+  readonly discarded = new Map<string, 'perhaps' | 'done'>()
   /** By a calendar's first name, which stays the beginning of every later one. */
   readonly calendars = new Map<string, 'added' | 'perhaps' | 'removed'>()
   private count = 0
@@ -115,6 +117,10 @@ export class AccountUser {
         await this.around.writer.sendFromQueue(this.program, card)
         return `sends the reply to ${subject}`
       }
+      case 'ask about a mail': {
+        const mail = await this.program.user?.askAbout(where)
+        return `asks the assistant about ${mail}`
+      }
       case 'rebuild the labels':
         return this.rebuildLabels()
       case 'add a calendar':
@@ -131,6 +137,7 @@ export class AccountUser {
     const reply = itemAt(replies.toSorted((a, b) => b.date - a.date).slice(0, REPLIES_IN_SIGHT), where)
     if (!reply) throw new Error('no reply is waiting')
     const card = this.page.getByRole('article').filter({ has: this.page.getByText(reply.subject, { exact: true }) })
+    this.around.deeds.questions.set(reply.id, reply.messageId)
     return { card, id: reply.id, subject: reply.subject }
   }
 
@@ -149,7 +156,9 @@ export class AccountUser {
   }
 
   private async discardReply(where: number): Promise<string> {
+    const { discarded } = this.around.deeds
     const { card, id, subject } = await this.pickReply(where)
+    discarded.set(id, discarded.get(id) ?? 'perhaps')
     await card.getByRole('button', { name: 'Discard' }).click()
     const confirm = this.page.getByRole('alertdialog').getByRole('button', { name: 'Discard' })
     const isGone = async () => {
@@ -157,7 +166,7 @@ export class AccountUser {
       return (await readAiStore(this.page)).replies.every((reply) => reply.id !== id)
     }
     await waitFor('the reply to go', isGone, SAVING_MS)
-    this.around.deeds.discarded.add(id)
+    discarded.set(id, 'done')
     return `discards the reply to ${subject}`
   }
 

@@ -12,8 +12,11 @@ const ANYWHERE = [
   'remove a calendar'
 ] as const
 
-/** Only the desk sends and labels: its mail is the one that is judged. */
-const DESK = [...ANYWHERE, 'send a reply', 'rebuild the labels', 'rebuild the labels'] as const
+/** Only at the desk is mail sent, labelled and asked about: its mail is the one that is judged. */
+const DESK = [
+  ...ANYWHERE,
+  ...['send a reply', 'send a reply', 'ask about a mail', 'rebuild the labels', 'rebuild the labels']
+] as const
 const LAPTOP = [...ANYWHERE, 'edit a reply', 'be killed'] as const
 
 /** How the AI service behaves for a turn. */

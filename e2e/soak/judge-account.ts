@@ -1,5 +1,7 @@
+import type { SendRequest } from '../../src/bridge/mail.ts'
 import { waitFor } from '../desktop.ts'
 import type { AccountUser, Deeds } from './account-user.ts'
+import type { Ledger } from './ledger.ts'
 import { isAbout, type MoodyService } from './moody-service.ts'
 import { readAiStore } from './page-store.ts'
 import type { TriedProgram } from './tried-program.ts'
@@ -17,7 +19,8 @@ interface Holdings {
 export async function judgeAccount(
   service: MoodyService,
   users: readonly AccountUser[],
-  deeds: Deeds
+  deeds: Deeds,
+  ledger: Ledger
 ): Promise<readonly string[]> {
   service.turn('work')
   await Promise.all(
@@ -44,7 +47,7 @@ export async function judgeAccount(
   await waitFor('agreement', agree, AGREEMENT_MS).catch((error: Error) => {
     if (differences.length === 0) throw error
   })
-  return [...differences, ...forgottenDeeds(kept, deeds)]
+  return [...differences, ...forgottenDeeds(kept, deeds), ...lostWords(kept, deeds, users, ledger)]
 }
 
 /** Mail that bears a label of another meaning than the model gave it. */
@@ -88,7 +91,7 @@ function differencesOf(name: string, held: Holdings | undefined, kept: Holdings)
 function forgottenDeeds({ replies, calendars }: Holdings, deeds: Deeds): readonly string[] {
   const faults: string[] = []
   for (const { id, text } of replies) {
-    if (deeds.discarded.has(id)) faults.push(`the discarded reply ${id} is back`)
+    if (deeds.discarded.get(id) === 'done') faults.push(`the discarded reply ${id} is back`)
     // Of two installations' typing either may win, and so may a letter that could not be sent.
     const typed = [...(deeds.typed.get(id)?.values() ?? [])].flat()
     if (typed.length > 0 && !typed.includes(text) && !text.startsWith('Letter-'))
@@ -100,4 +103,22 @@ function forgottenDeeds({ replies, calendars }: Holdings, deeds: Deeds): readonl
       faults.push(`${first} was ${state} and is there ${length} times`)
   }
   return faults
+}
+
+/** A reply that the user has typed in goes when they discard it or answer its mail. */
+function lostWords(
+  { replies }: Holdings,
+  { typed, questions, discarded }: Deeds,
+  users: readonly AccountUser[],
+  ledger: Ledger
+): readonly string[] {
+  const sends = users.flatMap(({ program }) => program.asked.filter(({ channel }) => channel === 'mail:send'))
+  const answered = new Set([
+    ...ledger.answered,
+    ...sends.map(({ args: [letter] }) => (letter as SendRequest).inReplyTo)
+  ])
+  const kept = new Set(replies.map(({ id }) => id))
+  return [...typed.keys()]
+    .filter((id) => !kept.has(id) && !discarded.has(id) && !answered.has(questions.get(id)))
+    .map((id) => `the reply to ${questions.get(id)} is gone, with what the user has typed`)
 }

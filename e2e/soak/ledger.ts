@@ -17,6 +17,8 @@ const ROLE_FOLDERS = { archive: 'Archive', trash: 'Trash', junk: 'Junk', inbox: 
 
 /** What everyone did to the mail, to tell what the server must have at the end. */
 export class Ledger {
+  /** What the other client has answered. */
+  readonly answered = new Set<string>()
   private readonly births = new Map<string, { readonly at: number; readonly situation: Situation }>()
   private readonly changes = new Map<string, Change[]>()
   private readonly folderChanges: Change[] = []

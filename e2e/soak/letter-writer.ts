@@ -4,8 +4,10 @@ import type { SendRequest } from '../../src/bridge/mail.ts'
 import { waitFor } from '../desktop.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
 import { type Smtp, startSmtp } from '../servers/smtp.ts'
+import type { Asked } from './journal.ts'
 import type { Ledger } from './ledger.ts'
 import type { OtherClient } from './other-client.ts'
+import { readAiStore } from './page-store.ts'
 import { itemAt } from './random.ts'
 import type { TriedProgram } from './tried-program.ts'
 
@@ -24,6 +26,8 @@ export class LetterWriter {
   /** How often each letter, by its text, was sent again in spite of a warning. */
   private readonly warned = new Map<string, number>()
   private readonly unmarked: string[] = []
+  /** The requests that sent a waiting reply. */
+  private readonly fromQueue = new Set<string>()
   private written = 0
 
   static async start(password: string): Promise<LetterWriter> {
@@ -73,7 +77,7 @@ export class LetterWriter {
     const since = Date.now()
     // Each reply that waits beside the composer has such a button, too.
     await page.locator('header', { has: recipients }).getByRole('button', { name: 'Send', exact: true }).click()
-    await waitFor('the answer', () => isAnswered(page), SENDING_MS)
+    await waitFor('the answer', () => isSettled(page), SENDING_MS)
     if (!(await body.isVisible())) await this.expectMark(program, page, since)
     return true
   }
@@ -87,6 +91,7 @@ export class LetterWriter {
     await card.getByRole('button', { name: 'Send', exact: true }).click()
     const send = () => program.asked.find(({ channel, at }) => channel === 'mail:send' && at >= since)
     await waitFor('the answer', () => program.page !== page || send()?.answer, SENDING_MS)
+    this.fromQueue.add(send()?.id ?? '')
     if (send()?.answer?.result) await this.expectMark(program, page, since)
   }
 
@@ -95,14 +100,21 @@ export class LetterWriter {
     const repeated = [...letters].filter(([letter, { length }]) => length > 1 + (this.warned.get(letter) ?? 0))
 
     const sends = program.asked.filter(({ channel }) => channel === 'mail:send')
-    const accepted = sends.filter(({ answer }) => answer?.result).map(({ args: [request] }) => request as SendRequest)
+    const accepted = sends.filter(({ answer }) => answer?.result)
     const places = await others.findAll()
     const misfiled = accepted
-      .map(({ messageId = '' }) => ({ messageId, copies: places.get(messageId)?.length ?? 0 }))
+      .map((send) => letterOf(send).messageId ?? '')
+      .map((messageId) => ({ messageId, copies: places.get(messageId)?.length ?? 0 }))
       // Whoever has moved or deleted a copy may have done so between two tries to file it.
       .filter(({ messageId, copies }) => copies !== 1 && !ledger.wasTouched(messageId))
 
-    const answered = new Set(accepted.map(({ inReplyTo }) => inReplyTo))
+    const answers = Map.groupBy(accepted, (send) => letterOf(send).inReplyTo)
+    const second = sends.filter((send) => {
+      const earlier = answers.get(letterOf(send).inReplyTo) ?? []
+      return this.fromQueue.has(send.id) && earlier.some(({ answer }) => answer && answer.at < send.at)
+    })
+    const isAnswered = (id: string) => answers.has(id) || ledger.answered.has(id)
+    const waiting = program.page ? (await readAiStore(program.page)).replies : []
     const marked: string[] = []
     for (const folder of await others.folders()) {
       const { messages } = await others.read(folder)
@@ -111,7 +123,11 @@ export class LetterWriter {
     return [
       ...repeated.map(([letter, { length }]) => `${letter} has left ${length} times without a warning`),
       ...misfiled.map(({ messageId, copies }) => `${messageId} was sent and has ${copies} copies`),
-      ...marked.filter((id) => !answered.has(id)).map((id) => `${id} is marked answered, and nobody has answered it`),
+      ...marked.filter((id) => !isAnswered(id)).map((id) => `${id} is marked answered, and nobody has answered it`),
+      ...second.map((send) => `${letterOf(send).inReplyTo} had its answer, and got the one that was waiting, too`),
+      ...waiting
+        .filter(({ messageId }) => isAnswered(messageId))
+        .map(({ messageId }) => `${messageId} has its answer, and another one is still waiting`),
       ...this.unmarked.map((id) => `${id} was answered, and nobody was asked to mark it`)
     ]
   }
@@ -127,7 +143,7 @@ export class LetterWriter {
 
   private async expectMark(program: TriedProgram, page: Page, since: number): Promise<void> {
     const asked = (name: string) => program.asked.filter(({ channel, at }) => channel === name && at >= since)
-    const { inReplyTo } = (asked('mail:send')[0]?.args[0] ?? {}) as Partial<SendRequest>
+    const { inReplyTo } = letterOf(asked('mail:send')[0])
     if (inReplyTo === undefined) return
     const isMarked = async () => {
       if (program.page !== page || JSON.stringify(asked('mail:set-flags')).includes('answered')) return true
@@ -139,6 +155,10 @@ export class LetterWriter {
   }
 }
 
-async function isAnswered(page: Page): Promise<boolean> {
+function letterOf(send: Asked | undefined): Partial<SendRequest> {
+  return (send?.args[0] ?? {}) as Partial<SendRequest>
+}
+
+async function isSettled(page: Page): Promise<boolean> {
   return (await page.getByText('Sending…').count()) === 0
 }

@@ -34,9 +34,10 @@ export class MoodyService {
       topics: () => [++this.discoveries, this.discoveries + 1].map((number) => `Topic ${number % TOPICS}`),
       isAbout,
       reply: (subject) => (/[05]$/.test(subject) ? undefined : 'Gladly.'),
-      todo: () => undefined
+      todo: (subject) => (/[37]$/.test(subject) ? subject : undefined)
     }
-    server.model.answer = async (call) => (await this.trouble()) ?? answerAllTasks(opinions, call)
+    server.model.answer = async (call) =>
+      (await this.trouble()) ?? (call.body.stream ? 'It says hello [m1].' : answerAllTasks(opinions, call))
     // The work is done by then: the installation can't know that it was.
     server.sync.intercept = async (answer) => (await this.trouble()) ?? answer
   }

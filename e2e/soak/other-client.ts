@@ -105,6 +105,8 @@ export class OtherClient {
         return this.deliver(folder, 1, whereTo, HUGE_BYTES)
       case 'flag':
         return this.flag(folder, choose, whereTo)
+      case 'answer':
+        return this.answer(folder, choose)
       case 'move':
         return this.move(folder, choose, itemAt(folders, whereTo) ?? 'INBOX')
       case 'expunge':
@@ -219,6 +221,19 @@ export class OtherClient {
     })
   }
 
+  private async answer(folder: string, choose: Choice): Promise<string> {
+    const isOpen = ({ answered, messageId }: ServerMessage) => !answered && !this.ledger.answered.has(messageId)
+    const chooseOne = (messages: readonly ServerMessage[]) => choose(messages).filter(isOpen).slice(0, 1)
+    return this.onSome(folder, chooseOne, async (chosen) => {
+      for (const { messageId } of chosen) {
+        this.ledger.answered.add(messageId)
+        await this.client.append('Sent', answerTo(messageId), ['\\Seen'])
+      }
+      await this.client.messageFlagsAdd(rangeOf(chosen), ['\\Answered'], { uid: true })
+      return `answers ${namesOf(chosen)} in ${folder}`
+    })
+  }
+
   private async move(folder: string, choose: Choice, target: string): Promise<string> {
     if (folder === target) return `leaves ${folder} as it is`
     return this.onSome(folder, choose, async (chosen, uidValidity) => {
@@ -288,6 +303,19 @@ export class OtherClient {
   private isEmpty(): boolean {
     return !this.client.mailbox || this.client.mailbox.exists === 0
   }
+}
+
+function answerTo(messageId: string): string {
+  const headers = [
+    'From: robin@mail.test',
+    'To: ann@example.org',
+    'Subject: Re: Your mail',
+    `Date: ${new Date().toUTCString()}`,
+    `Message-ID: ${messageId.replace('<', '<answer.')}`,
+    `In-Reply-To: ${messageId}`,
+    `References: ${messageId}`
+  ]
+  return `${headers.join('\r\n')}\r\n\r\nHello.\r\n`
 }
 
 /** Neighbours, mostly few and new. */

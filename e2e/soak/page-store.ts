@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core'
+import type { AssistantChat } from '../../src/renderer/store/assistant-chat.ts'
+import type { StoredInsight } from '../../src/renderer/store/insight-row.ts'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
 import type { ReplyDraft } from '../../src/renderer/store/reply-draft.ts'
+import type { Todo } from '../../src/renderer/store/todo.ts'
 import type { SmartLabel } from '../../src/shared/insight.ts'
 
 export interface StoredMail {
@@ -15,6 +18,9 @@ export interface StoredByAi {
   readonly rows: readonly MessageRow[]
   readonly labels: readonly SmartLabel[]
   readonly replies: readonly ReplyDraft[]
+  readonly insights: readonly StoredInsight[]
+  readonly todos: readonly Todo[]
+  readonly chats: readonly AssistantChat[]
 }
 
 /** What the page has stored. */
@@ -24,12 +30,15 @@ export async function readStore(page: Page): Promise<StoredMail> {
 }
 
 export async function readAiStore(page: Page): Promise<StoredByAi> {
-  const [rows, labels, replies] = await readTables(page, {
+  const [rows, labels, replies, insights, todos, chats] = await readTables(page, {
     messages: 'getAll',
     labels: 'getAll',
-    replyDrafts: 'getAll'
+    replyDrafts: 'getAll',
+    insights: 'getAll',
+    todos: 'getAll',
+    assistantChats: 'getAll'
   })
-  return { rows, labels, replies } as StoredByAi
+  return { rows, labels, replies, insights, todos, chats } as StoredByAi
 }
 
 /** All of them at one moment. */

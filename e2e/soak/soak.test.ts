@@ -3,7 +3,7 @@ import { startDovecot } from '../servers/dovecot.ts'
 import { soak } from './soak.ts'
 
 // `npm run soak` sets these for longer runs. This short one has every kind of misfortune in it.
-const { SOAK_SEED = '80876', SOAK_TURNS = '14', SOAK_MINUTES } = process.env
+const { SOAK_SEED = '148230', SOAK_TURNS = '14', SOAK_MINUTES } = process.env
 
 const MINUTE_MS = 60_000
 

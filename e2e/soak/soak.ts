@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { waitFor } from '../desktop.ts'
 import { startCalendarHost } from '../servers/calendar-host.ts'
-import type { OwnDovecot } from '../servers/dovecot.ts'
+import { type OwnDovecot, whileUnreadable } from '../servers/dovecot.ts'
 import { type Relay, startRelay } from '../servers/relay.ts'
 import { AccountUser, Deeds } from './account-user.ts'
 import { type AiTurn, aiTurnsOf } from './ai-turns.ts'
@@ -9,6 +9,7 @@ import { judge } from './judge.ts'
 import { judgeAccount, wrongLabels } from './judge-account.ts'
 import { Ledger } from './ledger.ts'
 import { LetterWriter } from './letter-writer.ts'
+import { MailTies } from './mail-ties.ts'
 import { MoodyService } from './moody-service.ts'
 import { OtherClient } from './other-client.ts'
 import { TriedProgram } from './tried-program.ts'
@@ -77,6 +78,7 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     const aiTurns = aiTurnsOf(seed)
     const opened = new Set(['INBOX', 'Sent'])
     const faults: string[] = []
+    const ties = new MailTies()
     let turns = 0
     for (const turn of turnsOf(seed)) {
       if (!goesOn(turns)) break
@@ -109,9 +111,10 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
           return laptop.do(step).finally(() => laptop.sync())
         },
         service: async ({ deed }) => service.turn(deed),
-        fault: (step) => fail(step, { program, relay, others, dovecot, faults }),
+        fault: (step) => fail(step, { program, relay, others, dovecot, username, faults }),
         log: (who, told) => log(`${String(turns).padStart(4)}  ${who.padEnd(6)} ${told}`)
       })
+      await ties.look(program)
     }
     log(`After ${turns} turns everyone rests.`)
     relay.open()
@@ -119,12 +122,13 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     await program.user?.closeDialogs()
     while (await writer.sendOpenDraft(program)) log('      user   sends an open draft')
     if (!second.user) await second.kill()
-    faults.push(...(await judgeAccount(service, [desk, laptop], around.deeds)))
+    faults.push(...(await judgeAccount(service, [desk, laptop], around.deeds, ledger)))
     return [
       ...faults,
       ...(await judge(program, others, ledger, opened)),
       ...(await writer.faults(program, others, ledger)),
       ...(await wrongLabels(program)),
+      ...(await ties.faults(program)),
       ...second.pageErrors.map((message) => `an error in the laptop’s page: ${message}`)
     ]
   } finally {
@@ -197,6 +201,7 @@ interface Stage {
   readonly relay: Relay
   readonly others: OtherClient
   readonly dovecot: OwnDovecot
+  readonly username: string
   /** What is found wrong on the way. */
   readonly faults: string[]
 }
@@ -215,7 +220,7 @@ async function silenceLine({ program, relay, faults }: Stage): Promise<string> {
 }
 
 async function fail({ deed, which: [amount] }: Step<Fault>, stage: Stage): Promise<string> {
-  const { program, relay, others, dovecot } = stage
+  const { program, relay, others, dovecot, username } = stage
   switch (deed) {
     case 'cut the connections':
       relay.cut()
@@ -235,6 +240,15 @@ async function fail({ deed, which: [amount] }: Step<Fault>, stage: Stage): Promi
     case 'restart the server':
       await others.sitOut(dovecot.restart)
       return 'the server was restarted'
+    case 'withhold new mail':
+      await others.do({ deed: 'deliver', which: [0.5, amount, amount], delayMs: 0 }, [])
+      await others.sitOut(() =>
+        whileUnreadable(dovecot, username, async () => {
+          await program.user?.refresh().catch(() => {})
+          await pause(LONGEST_OUTAGE_MS)
+        })
+      )
+      return 'the server could not read the inbox for a while'
     case 'wake up from sleep':
       await program.resume()
       return 'the computer wakes up'

@@ -4,6 +4,7 @@ import { createRandom, type Random, weighted } from './random.ts'
 const OTHERS = {
   deliver: 10,
   flag: 6,
+  answer: 3,
   move: 5,
   expunge: 5,
   'mark as deleted': 2,
@@ -41,6 +42,7 @@ const FAULTS = {
   'be offline': 2,
   'let the line go silent': 1.5,
   'restart the server': 1.5,
+  'withhold new mail': 2,
   'kill the page': 2,
   'kill the program': 2,
   'quit the program': 1,

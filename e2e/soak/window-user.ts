@@ -141,6 +141,18 @@ export class WindowUser {
     await this.openFolder(exists ? this.shown : INBOX)
   }
 
+  /** Asks the assistant about a mail. Answers which. */
+  async askAbout(where: number): Promise<string> {
+    const { row, mail } = await this.pick(where)
+    await row.click()
+    await this.page.keyboard.press('ControlOrMeta+j')
+    const assistant = this.page.getByRole('region', { name: 'Pelliwick AI' })
+    await assistant.getByRole('textbox').fill('What does it say?')
+    await this.page.keyboard.press('Enter')
+    await assistant.getByText('It says hello').last().waitFor()
+    return mail
+  }
+
   /** For what has to succeed, however loaded the machine is. */
   async patiently<Result>(act: () => Promise<Result>): Promise<Result> {
     this.page.setDefaultTimeout(START_PATIENCE_MS)

@@ -59,7 +59,7 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     forward: 'rv',
     wrote: `escribi[oó]${AND_NAME}`,
     from: 'de',
-    sent: 'enviado|fecha',
+    sent: 'enviado(?: el)?|fecha',
     original: 'mensaje original',
     forwarded: 'mensaje reenviado',
     greeting: 'hola|buen[oa]s (?:días|tardes|noches)|buen día|estimad[oa]s?|querid[oa]s?',
@@ -84,8 +84,10 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     sent: 'inviato|data',
     original: 'messaggio originale',
     forwarded: 'messaggio inoltrato',
-    greeting: 'ciao|buongiorno|buon giorno|buonasera|salve|gentil(?:e|i|issim[oaie])|egregi[oa]?|cari|spett',
-    inBrowser: '(?:nel|dal) (?:(?:tuo|suo) )?browser'
+    greeting:
+      'ciao|buon(?: ?giorno|a ?sera| pomeriggio|dì)|salve|gentil(?:e|i|issim[oaie])|gent\\.(?:le|m[oaie])|egregi[oa]?|egr|cari|spett(?:abile)?',
+    inBrowser:
+      '(?:nel|dal) (?:(?:tuo|suo) )?browser|problemi di visualizzazione|non (?:riesc[ie] a )?visualizz(?:i|a|are) (?:correttamente|bene|(?:questa|la) (?:e-?mail|newsletter))'
   },
   nl: {
     reply: 'antw',

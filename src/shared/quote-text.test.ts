@@ -10,6 +10,7 @@ test.each([
   ['Spanish', `El mié, 3 jun 2026 a las 10:00, Ann Lee (<ann@mail.test>)\nescribió:`],
   ['Portuguese', `Em qua., 3 de jun. de 2026 às 10:00, ${ANN} escreveu:`],
   ['Italian', `Il giorno mer 3 giu 2026 alle ore 10:00 ${ANN}\nha scritto:`],
+  ['Italian, with a long name', `Il giorno mer 3 giu 2026 alle ore 10:00 Ann Maria\nLee <ann80@mail.test> ha scritto:`],
   ['Dutch', `Op wo 3 jun 2026 om 10:00 schreef ${ANN}:`],
   ['Swedish', `Den ons 3 juni 2026 kl 10:00 skrev ${ANN}:`],
   ['Finnish', `ke 3. kesäk. 2026 klo 10.00 Ann Lee (ann@mail.test) kirjoitti:`],
@@ -24,6 +25,7 @@ test.each([
   ['Japanese', `2026年6月3日(水) 10:00 ${ANN}:`],
   ['Korean', `2026년 6월 3일 (수) 오전 10:00, Ann Lee <ann@mail.test>님이 작성:`],
   ['a webmail’s header', 'Gesendet: Mittwoch, 3. Juni 2026\nVon: "Ann Lee" <ann@mail.test>\nAn: me@mail.test'],
+  ['Outlook’s header in Spanish', 'De: Ann Lee\nEnviado el: miércoles, 3 de junio de 2026 10:00\nPara: Bo'],
   ['a header in bold', '*Fra:* Ann Lee\n*Sendt:* 3. juni 2026\n*Til:* Bo'],
   ['a line between hyphens', '-----Mensagem original-----'],
   ['a signature', '--']
@@ -43,10 +45,17 @@ test.each([
 test('a quote below is a sign, too, and what stands above its introduction is not', () => {
   expect(ownLines(['Yes.', 'Ann wrote:', '', '> No?', 'OK.'])).toEqual(['Yes.'])
   expect(attributionStart(['See you on 3.6.2026', 'On 1.6.2026 Ann wrote:'], 1)).toBe(1)
+  expect(attributionStart(['See you on 3.6.2026', `On 1.6.2026 ${ANN} wrote:`], 1)).toBe(1)
 })
 
 test('no mail makes the search run for ever', () => {
-  for (const line of ['wrote:', 'From: a', `${'1'.repeat(150)}<a@b`, '- '.repeat(5000)]) {
+  for (const line of [
+    'wrote:',
+    `${'a'.repeat(130)}@${'a'.repeat(130)} wrote:`,
+    'From: a',
+    `${'1'.repeat(150)}<a@b`,
+    '- '.repeat(5000)
+  ]) {
     expect(ownLines(Array<string>(20_000).fill(line))).toHaveLength(20_000)
   }
 })

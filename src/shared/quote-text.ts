@@ -17,16 +17,19 @@ const FORWARDED = inAnyLanguage('forwarded')
 const QUOTED = `(?:${inAnyLanguage('original')}|${FORWARDED})`
 
 const ATTRIBUTION = new RegExp(`${WROTE}\\s*[:：]$`, 'i')
-/** What is left for the second line when the first one is broken before the verb. */
-const LEFT_OVER = new RegExp(`^${WROTE}\\s*[:：]$`, 'i')
+/** What is left for the second line when the first one is broken before the verb, or before or within the address. */
+const LEFT_OVER = new RegExp(`^(?:(?:[^\\d<@]{0,60}[ <])?[^\\s@]{1,64}@[^\\s@]{1,200} )?${WROTE}\\s*[:：]$`, 'i')
 /** Some languages do without a verb: "3 June 2026, Ann <ann@mail.test>:" */
 const DATED_ADDRESS = /\p{Nd}.*<[^<>\s]+@[^<>\s]+>\s?[:：]\p{Default_Ignorable_Code_Point}*$/u
 const DATE = /\p{Nd}{4}|\p{Nd}[.:/-]\p{Nd}/u
 
 const NAMES_QUOTE = new RegExp(QUOTED, 'i')
 const SEPARATOR = new RegExp(`^[-_=*\\s]*(?:original|${QUOTED})[-_=*\\s]*$`, 'i')
-/** Labels and values may stand in elements of their own, with nothing between them. */
-const HEADER = new RegExp(`^${FROM}\\s*[:：].{1,600}?${SENT}\\s*[:：]`, 'i')
+/** Labels and values may stand in elements of their own, with nothing between them. Phones put a separator above. */
+const HEADER = new RegExp(
+  `^(?:[-_=*]{3,}\\s*${QUOTED}\\s*[-_=*]{3,}\\s*)?${FROM}\\s*[:：].{1,600}?${SENT}\\s*[:：]`,
+  'i'
+)
 const FROM_LINE = new RegExp(`^\\*?${FROM}\\s*[:：]`, 'i')
 const SENT_LINE = new RegExp(`^\\*?${SENT}\\s*[:：]`, 'i')
 

@@ -29,8 +29,10 @@ export function formatAddressList(addresses: readonly MailAddress[]): string {
   return others > 0 ? `${listed}, and ${others} more` : listed
 }
 
+/** Empty for "tomas.ruiz87": an account without a name bears the beginning of its address, which signs no letter. */
 export function firstName(userName: string): string {
-  return userName.trim().split(/\s/)[0] ?? ''
+  const first = userName.trim().split(/\s/)[0] ?? ''
+  return /[\d_@]|\.\p{Ll}/u.test(first) ? '' : first
 }
 
 /** The language to write in: the wanted one, or that of the mail, whose body tells. */

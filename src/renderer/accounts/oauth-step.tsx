@@ -7,7 +7,7 @@ import { fieldClass, linkButton, pillTinted, primaryButton, quietButton } from '
 import { BRAND } from './add-account-step.ts'
 import { GOOGLE_CAP_NOTE, GOOGLE_WARNING_REASON, GoogleWarningGuide } from './google-guides.tsx'
 import { ProviderSettings } from './registration-form.tsx'
-import { STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
+import { STEP, STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
 import { useBrowserSignIn } from './use-browser-sign-in.ts'
 
 interface OAuthStepProps {
@@ -48,7 +48,7 @@ export function OAuthStep({ provider, onBack, onConnected, onUsePassword, onBusy
     if (!waiting || (await cancel())) onUsePassword()
   }
   return (
-    <div className="flex min-h-0 flex-col gap-4 px-7 pb-6">
+    <div className={`gap-4 ${STEP}`}>
       {header}
       <div className={`gap-3 ${STEP_SCROLL_AREA}`}>
         <p className="text-ink-secondary">{GOOGLE_WARNING_REASON}</p>

@@ -19,7 +19,7 @@ import { PasswordField } from './password-field.tsx'
 import { ProviderPicker } from './provider-picker.tsx'
 import { INVALID_SERVERS_MESSAGE, initialServers } from './server-draft.ts'
 import { ServerFields } from './server-fields.tsx'
-import { BackButton, STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
+import { BackButton, STEP, STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
 
 interface PasswordStepProps {
   readonly provider: RealProvider
@@ -65,7 +65,7 @@ export function PasswordStep({ provider, onProviderChange, onBack, onAdded, onBu
   }
 
   return (
-    <form noValidate onSubmit={submit} className="flex min-h-0 flex-col gap-3 px-7 pb-6">
+    <form noValidate onSubmit={submit} className={`gap-3 ${STEP}`}>
       <div className={`gap-3 ${STEP_SCROLL_AREA}`}>
         <fieldset disabled={busy} className="contents">
           {isImapProvider(provider) ? (

@@ -46,9 +46,11 @@ export function searchSchools(query: string, limit: number = DEFAULT_RESULTS): S
   return results.slice(0, count)
 }
 
-function scoreOf({ name, keys }: IndexedSchool, needle: string, parts: readonly string[]): 0 | 1 | 2 | null {
+function scoreOf({ school, name, keys }: IndexedSchool, needle: string, parts: readonly string[]): 0 | 1 | 2 | null {
   if (name === needle || keys.includes(needle)) return 0
   if (name.startsWith(needle) || keys.some((key) => key.startsWith(needle))) return 1
+  // Students often have their address below the school's domain.
+  if (school.domains.some((domain) => needle.endsWith(`.${domain}`))) return 1
   return keys.some((key) => key.includes(needle)) || parts.every((part) => name.includes(part)) ? 2 : null
 }
 

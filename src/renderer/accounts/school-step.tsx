@@ -14,7 +14,7 @@ import { PasswordField } from './password-field.tsx'
 import { SchoolConfigCard } from './school-config-card.tsx'
 import { searchSchools } from './school-search.ts'
 import { resolveSchoolUsername } from './school-username.ts'
-import { STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
+import { STEP, STEP_SCROLL_AREA, StepHeader } from './step-header.tsx'
 import { type Lookup, useSchoolLookup } from './use-school-lookup.ts'
 
 interface SchoolStepProps {
@@ -73,7 +73,7 @@ export function SchoolStep({ onBack, onAdded, onBusyChange, onUseManual, onUseOA
   }
 
   return (
-    <form noValidate aria-label="School mail setup" onSubmit={submit} className="flex min-h-0 flex-col gap-3 px-7 pb-6">
+    <form noValidate aria-label="School mail setup" onSubmit={submit} className={`gap-3 ${STEP}`}>
       <div className={`gap-4 ${STEP_SCROLL_AREA}`}>
         <StepHeader kind="school" onBack={onBack} disabled={busy} />
         <SettingsField label="School name, abbreviation or domain">

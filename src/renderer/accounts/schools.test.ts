@@ -27,6 +27,7 @@ test('the directory has its form', () => {
 test.each([
   ['Massachusetts Institute of Technology', 'massachusetts INSTITUTE of technology'],
   ['Massachusetts Institute of Technology', 'ann@mit.edu'],
+  ['Universidad Politécnica de Madrid', 'ana@alumnos.upm.es'],
   ['Realgymnasium Rämibühl Zürich', 'ramibuhl zurich'],
   ['Hochschule für Wirtschaft Zürich', 'zürich  wirtschaft'],
   ['Universidade Federal do Rio de Janeiro', 'ufdrj']

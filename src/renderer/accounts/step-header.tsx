@@ -3,8 +3,11 @@ import { IconButton } from '../kit/icon-button.tsx'
 import { ProviderIcon } from '../kit/provider-icon.tsx'
 import { type ChooserKind, chooserLabel } from './add-account-step.ts'
 
-/** The part of a step that scrolls in a low window, while its main button stays in sight. */
-export const STEP_SCROLL_AREA = '-mx-7 -mt-1 flex min-h-0 flex-col scroll-sheet py-1'
+export const STEP = 'flex min-h-0 flex-col overflow-y-auto px-7 pb-6'
+
+/** The part of a step that scrolls in a low window, while its main button stays in sight where there is room for both. */
+export const STEP_SCROLL_AREA =
+  '-mx-7 -mt-1 flex min-h-0 flex-col scroll-sheet py-1 [@media(max-height:400px)]:shrink-0'
 
 interface BackButtonProps {
   readonly onBack: () => void

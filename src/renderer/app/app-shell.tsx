@@ -61,15 +61,14 @@ function Panes() {
   // Whatever is shown meanwhile, list and dashboard find the inbox in memory.
   useEffect(() => inboxRows.subscribe(() => {}), [])
   const frame = useRef<HTMLDivElement>(null)
-  const fitsAll = useIsWide(
-    frame,
-    (collapsed ? RAIL_WIDTH : PANE_LIMITS.sidebar.min) + PANE_LIMITS.list.min + READER_MIN_WIDTH
-  )
-  // The smallest window has room for all panes, until its text is enlarged.
-  const expanded = hasRightPane && (readerExpanded || !fitsAll)
+  // The smallest window has room for all panes, until its text is enlarged. Then the sidebar gives way, and the list last.
+  const fitsSidebar = useIsWide(frame, PANE_LIMITS.sidebar.min + PANE_LIMITS.list.min + READER_MIN_WIDTH)
+  const fitsList = useIsWide(frame, RAIL_WIDTH + PANE_LIMITS.list.min + READER_MIN_WIDTH)
+  const expanded = hasRightPane && (readerExpanded || !fitsList)
+  const showsRail = collapsed || expanded || (hasRightPane && !fitsSidebar)
   return (
     <div ref={frame} className="flex h-full">
-      {collapsed || expanded ? <SidebarRail /> : <Sidebar />}
+      {showsRail ? <SidebarRail /> : <Sidebar />}
       <main className="contents">
         {!expanded && <MiddlePane fill={!hasRightPane} />}
         {assistantOpen ? <AssistantPanel /> : readerOpen && <SafeReader />}

@@ -49,7 +49,7 @@ export function keepKeyboardPlace(): () => void {
   }
 
   const onFocusIn = ({ target }: FocusEvent) => {
-    if (!(target instanceof HTMLElement) || isDialog(target)) return
+    if (!(target instanceof HTMLElement) || isDialog(target) || target.matches('[role="separator"]')) return
     const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(MAIL_ROW)))
     visited = [...others, target].slice(-MAX_VISITED)
     const home = target.closest<HTMLElement>(HOME)
@@ -111,11 +111,12 @@ function isLeftBehind(focused: Element | null): boolean {
   return focused === null || focused.matches(`body, iframe, [data-mail-list-scroll], ${MAIL_ROW}`)
 }
 
-/** The open mail's row, or the one that the Tab key would reach; when none comes, the text or the empty list. */
+/** The row of the mail opened last, or the one that the Tab key would reach; when none comes, the text or the empty list. */
 function placeOfMail(last: boolean): HTMLElement | null | undefined {
   const find = (selector: string) => document.querySelector<HTMLElement>(selector)
-  const { selectedMailId } = useUi.getState()
-  const row = selectedMailId === null ? find(TAB_STOP) : findMailRow(selectedMailId)
+  const { selectedMailId, cursorMailId, visibleIds } = useUi.getState()
+  const mailId = selectedMailId ?? visibleIds.find((id) => id === cursorMailId)
+  const row = mailId === undefined ? find(TAB_STOP) : findMailRow(mailId)
   return row || !last ? row : (find(TAB_STOP) ?? find('[data-reader-scroll]') ?? find('[data-mail-list-scroll]'))
 }
 

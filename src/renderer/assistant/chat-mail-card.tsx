@@ -39,7 +39,11 @@ export function ChatMailCard({ mail, onRemove }: { readonly mail: ChatMail; read
           </IconButton>
         )}
       </div>
-      {gist !== '' && <p className="wrap-anywhere select-text text-ink-secondary leading-relaxed">{gist}</p>}
+      {gist !== '' && (
+        <p dir="auto" className="wrap-anywhere select-text text-ink-secondary leading-relaxed">
+          {gist}
+        </p>
+      )}
       {mail.links.length > 0 && <SummaryLinks links={mail.links} />}
     </div>
   )

@@ -28,7 +28,8 @@ export function ToolStep({ turn: { name, label, refs, total = refs.length } }: {
     <>
       <Icon aria-hidden size={15} className="shrink-0" />
       <span className="truncate">
-        {name === 'search_mail' ? `${label} · ${resultCount(refs.length, total)}` : label}
+        <bdi>{label}</bdi>
+        {name === 'search_mail' && ` · ${resultCount(refs.length, total)}`}
       </span>
     </>
   )

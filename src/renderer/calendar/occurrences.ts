@@ -3,6 +3,7 @@ import { DAY_MS } from '../../shared/calendar/day-numbers.ts'
 import { eventStarts, lastStart } from '../../shared/calendar/event-starts.ts'
 import type { Calendar } from '../../shared/calendar/subscriptions.ts'
 import { epochToWall, wallToEpoch } from '../../shared/calendar/time-zones.ts'
+import { plainLetters } from '../mailbox/lookup/plain-letters.ts'
 
 const MAX_SHOWN_OCCURRENCES = 5000
 
@@ -58,9 +59,9 @@ export function overlaps({ start, end }: CalendarOccurrence, from: number, to: n
   return start < to && (end > from || (end === start && start >= from))
 }
 
-/** `query` is in lower case. */
+/** `query` is in plain letters. */
 export function eventMatches({ title, location }: CalendarEvent, query: string): boolean {
-  return title.toLowerCase().includes(query) || (location?.toLowerCase().includes(query) ?? false)
+  return plainLetters(`${title}\n${location ?? ''}`).includes(query)
 }
 
 function occurrenceAt(calendar: Calendar, event: CalendarEvent, wall: number): CalendarOccurrence {

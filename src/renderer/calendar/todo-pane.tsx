@@ -2,6 +2,7 @@ import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'rea
 import { useTodoSources, useTodos } from '../insights/todos.ts'
 import { PANE_LIMITS } from '../kit/pane-widths.ts'
 import { ResizeHandle } from '../kit/resize-handle.tsx'
+import { plainLetters } from '../mailbox/lookup/plain-letters.ts'
 import { useNow } from '../state/clock.ts'
 import { useUi } from '../state/ui.ts'
 import type { Todo } from '../store/todo.ts'
@@ -34,7 +35,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
   const now = useNow()
 
   // A letter shows in the field at once; table and grid, with perhaps a thousand to-dos, follow.
-  const query = useDeferredValue(search.trim().toLowerCase())
+  const query = useDeferredValue(plainLetters(search.trim()))
   const todos = useTodos()
   const sources = useTodoSources(todos)
   const sections = useMemo(

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { Paperclip } from 'lucide-react'
 import { motion, useIsPresent } from 'motion/react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { latinKey } from '../kit/latin-key.ts'
 import { BELOW_NOTICES, linkButton } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import type { ComposeDraft } from './compose-draft.ts'
@@ -202,6 +203,7 @@ function goToNextField(event: KeyboardEvent<HTMLElement>): void {
 }
 
 /** "Add attachment" while the card has the focus; elsewhere the same keys archive. */
-function isAttachShortcut({ key, metaKey, ctrlKey, shiftKey, altKey }: KeyboardEvent): boolean {
-  return (metaKey || ctrlKey) && shiftKey && !altKey && key.toLowerCase() === 'a'
+function isAttachShortcut({ nativeEvent }: KeyboardEvent): boolean {
+  const { metaKey, ctrlKey, shiftKey, altKey } = nativeEvent
+  return (metaKey || ctrlKey) && shiftKey && !altKey && latinKey(nativeEvent).toLowerCase() === 'a'
 }

@@ -62,6 +62,8 @@ test('a reply stays in its thread, however long that is', () => {
   const draft = createReply('a', mail, { accounts: [], all: false })
   expect(draft).toMatchObject({ inReplyTo: '<last@example.org>', gmailThreadId: 't', subject: 'RE: Plan' })
   expect(draft.references).toEqual(['<0@example.org>', ...references.slice(-18), '<last@example.org>'])
+  const phone = makeMessage({ messageId: '<2@example.org>', inReplyTo: '<1@example.org>' })
+  expect(createReply('a', phone, { accounts: [], all: false }).references).toEqual([phone.inReplyTo, phone.messageId])
 })
 
 const file = (id: string, fields: Partial<AttachmentMeta> = {}): AttachmentMeta => ({

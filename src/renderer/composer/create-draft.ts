@@ -1,6 +1,6 @@
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { AttachmentMeta, MailMessage } from '../../shared/mail-message.ts'
-import { trimReferences } from '../../shared/trim-references.ts'
+import { referencesOfReply, trimReferences } from '../../shared/trim-references.ts'
 import { textToHtml } from '../kit/html-text.ts'
 import { formatAddress } from '../kit/people.ts'
 import { visibleAttachments } from '../kit/visible-attachments.ts'
@@ -49,7 +49,7 @@ export function createReply(accountId: string, mail: MailMessage, options: Reply
     subject: replySubject(mail.subject),
     ...sourceFields(mail),
     inReplyTo: mail.messageId,
-    references: trimReferences([...mail.references, mail.messageId]),
+    references: referencesOfReply(mail),
     ...(mail.gmailThreadId && { gmailThreadId: mail.gmailThreadId })
   }
 }

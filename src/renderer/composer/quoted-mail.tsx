@@ -14,12 +14,18 @@ interface QuotedMailProps {
 
 /** Reminds of what the message will quote. */
 export function QuotedMail({ quoted, block }: QuotedMailProps) {
-  const head = `${displayName(quoted.from)} · ${formatReaderTime(quoted.date)}`
+  // Apart, or an Arabic name would draw the digits of the time to its other side.
+  const head = (
+    <>
+      <bdi>{displayName(quoted.from)}</bdi> · {formatReaderTime(quoted.date)}
+    </>
+  )
   const text = cutText(quoted.text, SHOWN_CHARS)
   if (!block) {
     return (
-      <p className="mt-3 truncate text-muted text-sm">
-        {head} <bdi>{text}</bdi>
+      <p className="mt-3 flex gap-1 text-muted text-sm">
+        <span className="max-w-full shrink-0 truncate">{head}</span>
+        <span className="truncate text-left">{text}</span>
       </p>
     )
   }

@@ -25,7 +25,10 @@ import type { CountedMail } from './figures/merged-mail.ts'
 
 const ACCOUNT = { id: 'account', email: 'me@example.org', displayName: 'Mara Lind', provider: 'imap' } as MailAccount
 const soon = Date.now() + 3_600_000
-const calendar = { title: 'Lamp test', start: soon, end: soon, status: 'needs-action' } as CalendarInvite
+const calendar = {
+  ...{ title: 'Lamp test', start: soon, end: soon },
+  ...{ method: 'REQUEST', status: 'needs-action' }
+} as CalendarInvite
 const recent = makeMessage({ uid: 1, date: Date.now(), calendar, labels: ['trips'] })
 const old = makeMessage({ uid: 2, date: 1000, category: 'updates' })
 const filed = makeMessage({ uid: 3, date: 1000, folder: 'Ausgang' })

@@ -1,7 +1,18 @@
+import { wholeWord } from '../../shared/mail-words.ts'
 import { db } from '../store/database.ts'
 import { isActiveTodo } from '../store/todo.ts'
 
-const ABOUT_ANSWERING = /\b(?:accept|rsvp|respond|reply|confirm)\b/i
+/** In the languages that to-dos are written in. */
+const ANSWERING = [
+  'accept|rsvp|respond|reply|confirm',
+  'aceptar|responder|contestar|confirmar',
+  'accepter|répondre|confirmer',
+  'annehmen|zusagen|(?:be)?antworten|bestätigen',
+  '接受|回复|回覆|答复|答覆|确认|確認',
+  '承諾|承認|返信|返答|回答',
+  '수락|회신|답장|응답|확인'
+]
+const ABOUT_ANSWERING = new RegExp(wholeWord(ANSWERING.join('|')), 'iu')
 
 /** An answered invitation has probably done the to-dos that asked for an answer; the user has the last word. */
 export async function suggestRsvpTodosDone(mailId: string): Promise<void> {

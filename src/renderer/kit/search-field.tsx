@@ -33,7 +33,8 @@ export function SearchField({ label, placeholder = label, search, onSearch, clas
         value={search}
         onChange={({ target }) => onSearch(target.value)}
         onKeyDown={(event) => {
-          if (event.key !== 'Escape') return
+          // An input method takes it to give up its own suggestion.
+          if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
           event.preventDefault()
           onSearch('')
           input.current?.blur()

@@ -45,7 +45,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
 
   const selfEmails = useSelfEmails()
   const folders = useListedFolders(view)
-  const rows = useMailList(view, tab, search, filter, selfEmails, folders, outgoing)
+  const { rows, complete } = useMailList(view, tab, search, filter, selfEmails, folders, outgoing) ?? {}
   const summary = useInboxActivity(view, tab, filter, selfEmails)
   const loading = useFolderSync(view)
   useSelectedRow(rows)
@@ -82,7 +82,13 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
       >
         {startFailure !== null && !rows?.length && <StartFailure message={startFailure} />}
         {startFailure === null && rows?.length === 0 && (
-          <EmptyState view={view} folders={older} search={search} filtered={isFilterActive(filter)} loading={loading} />
+          <EmptyState
+            view={view}
+            folders={older}
+            search={search}
+            filtered={isFilterActive(filter)}
+            loading={loading || !complete}
+          />
         )}
         {rows && (
           <VirtualMailList
@@ -94,7 +100,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
             scrollArea={scrollArea}
           />
         )}
-        {rows && view.kind !== 'label' && (
+        {complete && rows && view.kind !== 'label' && (
           <OlderMailFooter key={JSON.stringify(older)} folders={older} empty={rows.length === 0} />
         )}
       </div>

@@ -1,5 +1,5 @@
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
@@ -192,6 +192,19 @@ test('a full mailbox is searched, and is there again afterwards', async () => {
   await expect.poll(shown).toBe(1)
   await db.messages.delete(arrived(4321).id)
   await expect.poll(shown).toBe(0)
+  // This one the input method takes, to give up its suggestion.
+  const composing = { key: 'Escape', isComposing: true, bubbles: true }
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', composing))
+  expect(useUi.getState().search).toBe('MESSAGE 4321')
   await userEvent.keyboard('{Escape}')
   await expect.poll(shown).toBe(6299)
+})
+
+test('nothing is said to be missing while a weak computer still reads the mail', async () => {
+  const { accountId, folder } = arrived(1)
+  const thread = vi.spyOn(Worker.prototype, 'postMessage').mockReturnValue()
+  onTestFinished(() => thread.mockRestore())
+  useUi.setState({ view: { kind: 'folder', accountId, folder }, search: 'Message 7' })
+  await expect.poll(() => thread.mock.calls.length).toBeGreaterThan(0)
+  await expect.element(page.getByText('Loading mail…')).toBeVisible()
 })

@@ -169,16 +169,20 @@ function useKeepInView(list: ListVirtualizer, lines: ListLines, variant: ListVar
   latest.current = lines
 
   const drawnVariant = useRef(variant)
+  const isNew = useRef(true)
   useEffect(() => {
     const isRedrawn = drawnVariant.current !== variant
     drawnVariant.current = variant
     // A mail that was just closed has given the keyboard back to its row.
-    const mailId = selectedMailId ?? focusedMailId()
-    if (mailId === undefined) return
+    // A list that comes back, as from behind an expanded mail, opens where it was left.
+    const mailId = selectedMailId ?? focusedMailId() ?? (isNew.current ? useUi.getState().cursorMailId : null)
     // Heights are guesses until the lines have been drawn. Right after a change of the variant all of them are, and
     // would move the view for nothing.
-    if (!isRedrawn) scrollToSelection(list, latest.current, mailId)
-    const frame = requestAnimationFrame(() => scrollToSelection(list, latest.current, mailId))
+    if (!isRedrawn && mailId !== null) scrollToSelection(list, latest.current, mailId)
+    const frame = requestAnimationFrame(() => {
+      isNew.current = false
+      if (mailId !== null) scrollToSelection(list, latest.current, mailId)
+    })
     return () => cancelAnimationFrame(frame)
   }, [list, selectedMailId, variant])
 

@@ -7,6 +7,14 @@ const toBo = { to: [{ name: 'Bo Ek', email: 'bo@x.test' }] }
 test.each([
   ['résumé', { subject: 'My re\u0301sume\u0301' }, false, true],
   ['RE\u0301SUME\u0301', { subject: 'My résumé' }, false, true],
+  ['perche', { subject: 'E perché no?' }, false, true],
+  ["PERCHÈ L'ORDINE", { subject: 'Perché l’ordine' }, false, true],
+  ['straße', { subject: 'strase' }, false, false],
+  ['й', { subject: 'и' }, false, false],
+  ['ايجار', { subject: 'عقد الإيجار' }, false, true],
+  ['مَحضَر', { subject: 'محضر الجلسة' }, false, true],
+  ['محضر', { subject: 'مَحـضَر' }, false, true],
+  ['عقد', { subject: 'عهد' }, false, false],
   ['bo ek', toBo, true, true],
   ['bo ek', toBo, false, false],
   ['a|b', { subject: 'a' }, false, false]

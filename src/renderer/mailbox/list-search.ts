@@ -1,18 +1,40 @@
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { RowTest } from './conversations.ts'
+import { plainLetters } from './lookup/plain-letters.ts'
 
 /**
- * The list's own search: the text as it stands, in subject, sender or preview. An expression finds it in any
- * case as quickly as a look through copies in lower case would, which the first key would have to make.
+ * The list's own search: the text as it stands, in subject, sender or preview. An expression finds it in any case
+ * and with any accents as quickly as a look through copies without them would, which the first key would have to make.
  * Recipients count only where rows name them: elsewhere the user's own name would find everything.
  */
 export function searchTest(search: string, outgoing: boolean): RowTest {
   const text = search.trim()
   if (text === '') return () => true
-  // An accent is part of its letter on most systems, and a character of its own on a Mac.
-  const spellings = new Set([text, text.normalize('NFC'), text.normalize('NFD')])
-  const needle = new RegExp([...spellings].map(RegExp.escape).join('|'), 'iu')
+  const needle = new RegExp(Array.from(text.normalize('NFC').replace(ARABIC_MARKS, ''), spellings).join(''), 'iu')
   const names = ({ name = '', email }: MailAddress) => needle.test(name) || needle.test(email)
   return ({ subject, from, to, cc, snippet }) =>
     needle.test(subject) || names(from) || needle.test(snippet) || (outgoing && (to.some(names) || cc.some(names)))
+}
+
+/** The accented Latin letters, and the printed apostrophe, by what may be typed for them. */
+const VARIANTS = Map.groupBy(
+  ['’', ...Array.from({ length: 0x1f00 - 0xc0 }, (_, index) => String.fromCharCode(0xc0 + index))].filter((letter) =>
+    /['a-z]/.test(plainLetters(letter))
+  ),
+  plainLetters
+)
+
+/** Arabic letters that are typed for one another, and the marks between letters that are mostly left out. */
+const ARABIC_ALIKE = ['اأإآٱ', 'يى', 'هة']
+const ARABIC_MARKS = /[\u0640\u064b-\u0655]/g
+
+/** An accent is part of its letter on most systems, and a character of its own on a Mac. */
+function spellings(letter: string): string {
+  const plain = plainLetters(letter)
+  const variants = plain.length === 1 ? VARIANTS.get(plain) : undefined
+  if (variants) return `[${plain}${variants.join('')}][\u0300-\u036f]*`
+  if (/\p{Script=Arabic}/u.test(letter)) {
+    return `[${ARABIC_ALIKE.find((alike) => alike.includes(letter)) ?? letter}]${ARABIC_MARKS.source}*`
+  }
+  return `(?:${RegExp.escape(letter)}|${RegExp.escape(letter.normalize('NFD'))})`
 }

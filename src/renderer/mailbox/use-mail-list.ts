@@ -28,6 +28,12 @@ import { useRows } from './view-rows.ts'
 
 const NO_FOLDERS: readonly FolderReference[] = []
 
+export interface ShownList {
+  readonly rows: readonly ListRow[]
+  /** Otherwise more of the stored mail is still to be read: what is missing here may yet come. */
+  readonly complete: boolean
+}
+
 /** The rows of the list, or nothing before the first are there. */
 export function useMailList(
   view: View,
@@ -37,7 +43,7 @@ export function useMailList(
   selfEmails: ReadonlySet<string>,
   folders: readonly FolderReference[],
   outgoing: boolean
-): readonly ListRow[] | undefined {
+): ShownList | undefined {
   const snapshot = useRows(rowSources(view, folders))
   const now = useNow()
   const place = useMemo(() => ({ view, tab, filter }), [view, tab, filter])
@@ -58,7 +64,10 @@ export function useMailList(
       redraw({})
     })
   }, [snapshot, waiting, place, lists])
-  return snapshot && latest.current?.model.rows
+  const shown = snapshot && latest.current
+  if (!shown) return undefined
+  const { model, onlyBeginning } = shown
+  return { rows: model.rows, complete: model.snapshot.complete && !onlyBeginning }
 }
 
 interface Listing {

@@ -37,7 +37,9 @@ export function InviteCard({ message }: { readonly message: MailMessage }) {
       <CalendarBadge size={32} day={new Date(invite.start).getDate()} />
       <div className="min-w-0 flex-1">
         <p className="font-semibold text-accent-ink text-xs">{source}</p>
-        <h2 className="wrap-anywhere select-text font-semibold text-base">{invite.title}</h2>
+        <h2 dir="auto" className="wrap-anywhere select-text font-semibold text-base">
+          {invite.title}
+        </h2>
         <InviteDetails invite={invite} />
         {(method === 'REQUEST' || invite.meetingUrl) && (
           <div className="mt-3.5 flex flex-wrap gap-2">

@@ -75,13 +75,13 @@ function TodoLine({ todo }: { readonly todo: Todo }) {
 
 function TodoTitle({ todo: { title, priority, done } }: { readonly todo: Todo }) {
   return (
-    <p className={`wrap-anywhere select-text font-medium ${done ? 'text-muted line-through' : ''}`}>
+    <p dir="auto" className={`wrap-anywhere select-text font-medium ${done ? 'text-muted line-through' : ''}`}>
       {priority === 'high' && !done && (
         <Flag
           role="img"
           aria-label="High priority"
           size={14}
-          className="mr-1.5 inline text-danger"
+          className="me-1.5 inline text-danger"
           fill="currentColor"
         />
       )}

@@ -53,6 +53,7 @@ test('an answer shows at once and goes out with the invitation as it was', async
   } as const
   await db.todos.bulkPut([
     { ...todo, id: 'asks', title: 'RSVP to tea' },
+    { ...todo, id: 'asks in Spanish', title: 'Aceptar la invitación' },
     { ...todo, id: 'other', title: 'Read the confirmation' }
   ])
   await respondToInvite(mail, 'accepted')
@@ -60,6 +61,7 @@ test('an answer shows at once and goes out with the invitation as it was', async
   expect(toasts()).toEqual(['Accepted · Ann notified'])
   expect((await db.todos.toArray()).map(({ id, suggestedDone }) => [id, suggestedDone])).toEqual([
     ['asks', true],
+    ['asks in Spanish', true],
     ['other', false]
   ])
 })

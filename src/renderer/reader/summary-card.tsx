@@ -108,7 +108,7 @@ function SummaryText({ message: { html, text }, insight }: SummaryTextProps) {
   )
   return (
     <>
-      <ul className="flex list-disc flex-col gap-1 pl-5 marker:text-muted">
+      <ul dir="auto" className="flex list-disc flex-col gap-1 ps-5 marker:text-muted">
         {insight.summary.map((line, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a summary is replaced as a whole.
           <li key={index} className="wrap-anywhere">

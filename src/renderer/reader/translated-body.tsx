@@ -9,7 +9,7 @@ export function TranslatedBody({ translation: { language, parts, status } }: { r
     <div lang={languageTag(language)} className="flex select-text flex-col gap-4 text-[15px] leading-[1.65]">
       {paragraphs.map((paragraph, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: parts are only ever added at the end.
-        <p key={index} className="wrap-anywhere whitespace-pre-line">
+        <p key={index} dir="auto" className="wrap-anywhere whitespace-pre-line">
           {paragraph}
         </p>
       ))}

@@ -2,8 +2,10 @@ import { singleFlight } from '../../shared/single-flight.ts'
 import { answerTo } from '../insights/replies/answers.ts'
 import { removeReplyDraft } from '../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../insights/replies/reply-status.ts'
+import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
 import { awaitFolderRoles } from '../mailbox/lookup/spam-or-trash.ts'
 import { db } from '../store/database.ts'
+import type { ReplyDraft } from '../store/reply-draft.ts'
 import { listReplyDrafts } from '../store/reply-drafts.ts'
 
 /** Removes the drafts of mail that has its answer, from here or from any other program. Answers how many. */
@@ -12,13 +14,18 @@ export function dropAnsweredDrafts(): Promise<number> {
 }
 
 const run = singleFlight(async (): Promise<number> => {
+  if ((await answeredDrafts()).length === 0) return 0
+  // One that an answer to later mail would end may have words by now, typed on another device.
+  await syncReplyDrafts()
+  const answered = await answeredDrafts()
+  for (const { id } of answered) await removeReplyDraft(id)
+  return answered.length
+})
+
+async function answeredDrafts(): Promise<readonly ReplyDraft[]> {
   const drafts = await listReplyDrafts(db)
   if (drafts.length > 0) await awaitFolderRoles()
-  let dropped = 0
-  for (const draft of drafts) {
-    if (!useReplyDrafts.getState().sent.has(draft.id) && (await answerTo(draft)) !== 'sent') continue
-    await removeReplyDraft(draft.id)
-    dropped++
-  }
-  return dropped
-})
+  const { sent } = useReplyDrafts.getState()
+  const answers = await Promise.all(drafts.map((draft) => sent.has(draft.id) || answerTo(draft)))
+  return drafts.filter((_, index) => answers[index] === true || answers[index] === 'sent')
+}

@@ -2,7 +2,7 @@ import type { ReplyDraftRequest, ReplyDraftResult } from '../../bridge/ai.ts'
 import { emailKey, sameEmail } from '../../shared/email-address.ts'
 import { REPLY_REQUEST_NAME } from '../../shared/reply-options.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'
-import { trimReferences } from '../../shared/trim-references.ts'
+import { referencesOfReply } from '../../shared/trim-references.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { replyRecipients } from '../composer/recipients/reply-recipients.ts'
 import { digestsSettled } from '../insights/digests/digest-queue.ts'
@@ -85,12 +85,10 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
 /** What a reply remembers of the mail that it answers. */
 function questionOf({ row, account }: Candidate, now: number): Question {
   const messageId = row.messageId.trim()
-  // RFC 5322, 3.6.4: some programs name only the mail that they answer.
-  const earlier = row.references.length === 0 && row.inReplyTo ? [row.inReplyTo] : row.references
   return {
     account: emailKey(account.email),
     messageId,
-    references: trimReferences([...earlier, messageId]),
+    references: referencesOfReply({ ...row, messageId }),
     from: row.from,
     ...replyRecipients(row, [...ownAddresses()], false),
     subject: cutText(row.subject, MAX_REPLY_SUBJECT_CHARS),

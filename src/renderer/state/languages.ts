@@ -67,9 +67,15 @@ export function sameLanguage(tag: string, language: TargetLanguage): boolean {
   return languageOfTag(tag) === language
 }
 
-export function needsTranslation(tag: string, language: TargetLanguage): boolean {
+export function needsTranslation(
+  tag: string,
+  language: TargetLanguage,
+  [systemLocale = '']: readonly string[] = systemLocales()
+): boolean {
   const subtag = primarySubtag(tag)
   if (NO_LANGUAGE.includes(subtag)) return false
+  // Who speaks a language that nothing is translated into still reads it.
+  if (languageOfTag(tag) === undefined && subtag === primarySubtag(systemLocale)) return false
   // A bare "zh" doesn't tell which script the mail is written in.
   if (subtag === 'zh' && !tag.includes('-') && language.endsWith('Chinese')) return false
   return !sameLanguage(tag, language)

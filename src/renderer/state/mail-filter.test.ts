@@ -13,7 +13,7 @@ const row: FilteredRow = {
   accountId: 'work',
   flags: { seen: true, flagged: false, answered: false },
   category: 'updates',
-  attachments: [{ id: '1', filename: 'logo.png', contentType: 'image/png', size: 1, inline: true }],
+  attachments: [{ id: '1', filename: 'logo.png', contentType: 'image/png', size: 1, inline: true, cid: 'logo' }],
   date: new Date(2026, 1, 28, 12).getTime(),
   to: [{ email: 'Team@mail.test' }],
   cc: [{ email: 'ME@mail.test' }]

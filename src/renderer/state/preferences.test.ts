@@ -42,11 +42,13 @@ test.each([
 })
 
 test.each([
-  ['zh', 'Traditional Chinese', false],
-  ['zh-TW', 'Simplified Chinese', true],
-  ['und', 'English', false],
-  ['en-GB', 'English', false],
-  ['pt', 'English', true]
-] as const)('%s into %s: %s', (tag, language, needed) => {
-  expect(needsTranslation(tag, language)).toBe(needed)
+  ['zh', 'Traditional Chinese', 'zh-TW', false],
+  ['zh-TW', 'Simplified Chinese', 'zh-CN', true],
+  ['und', 'English', 'en-US', false],
+  ['en-GB', 'English', 'en-US', false],
+  ['pt', 'English', 'en-US', true],
+  ['it', 'English', 'it-IT', false],
+  ['en', 'German', 'en-US', true]
+] as const)('%s into %s on a system in %s: %s', (tag, language, locale, needed) => {
+  expect(needsTranslation(tag, language, [locale])).toBe(needed)
 })

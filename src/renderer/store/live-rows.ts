@@ -78,6 +78,15 @@ export function listedMembers({ id }: MessageRow): ConversationRows | undefined 
   return [...openSets].map((set) => set.allMembersOf(id)).find((members) => members !== undefined)
 }
 
+/** A row as it shows, if a list has it. */
+export function listedRow(id: string): MessageRow | undefined {
+  for (const set of openSets) {
+    const row = set.shownRow(id)
+    if (row) return row
+  }
+  return undefined
+}
+
 /**
  * The rows of some folders, read once and then kept in memory: a change costs what changed, not the whole
  * table. The first rows come by index, the rest follows in small steps.
@@ -126,6 +135,10 @@ export class LiveRows {
     await this.loading
     if (this.waiting && this.snapshot) this.publish(this.snapshot.complete)
     return [...(this.snapshot?.conversations ?? []), ...[...this.leaving.values()].map((row) => [row])]
+  }
+
+  shownRow(id: string): MessageRow | undefined {
+    return this.shown.get(id)
   }
 
   allMembersOf(id: string): ConversationRows | undefined {

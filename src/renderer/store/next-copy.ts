@@ -155,11 +155,19 @@ export async function presentCopy(database: PelliwickDB, mail: MessageRow): Prom
 
 /** The other cached rows of each of these mails. Two alike in one folder are two mails. */
 async function cachedCopies({ messages }: PelliwickDB, mails: readonly MessageRow[]): Promise<MessageRow[][]> {
+  const ofImap = mails.filter(({ gmailMessageId }) => gmailMessageId === undefined)
+  const own = new Set(mails.map(({ id }) => id))
+  const named = await namesakes(
+    messages,
+    'messageId',
+    ofImap.map(({ messageId }) => messageId),
+    own
+  )
   const found = await Promise.all(
-    mails.map(({ accountId, messageId, gmailMessageId }) =>
-      gmailMessageId === undefined
-        ? messages.where('messageId').equals(messageId).limit(MAX_NAMESAKES).toArray()
-        : messages.where('[accountId+gmailMessageId]').equals([accountId, gmailMessageId]).toArray()
+    mails.map((mail) =>
+      mail.gmailMessageId === undefined
+        ? (named[ofImap.indexOf(mail)] ?? [])
+        : messages.where('[accountId+gmailMessageId]').equals([mail.accountId, mail.gmailMessageId]).toArray()
     )
   )
   return found.map((rows, index) =>
@@ -169,8 +177,7 @@ async function cachedCopies({ messages }: PelliwickDB, mails: readonly MessageRo
 
 /** Those that a move has taken away and an undo may bring back. */
 async function heldCopies({ heldMoves }: PelliwickDB, mails: readonly MessageRow[]): Promise<MessageRow[][]> {
-  if ((await heldMoves.count()) === 0) return []
-  const found = await namesakes(heldMoves, '[accountId+row.messageId]', mails)
+  const found = await namesakes(heldMoves, '[accountId+row.messageId]', mails.map(accountAndName))
   return found.map((moves, index) => moves.map(({ row }) => row).filter((row) => isCopy(row, mails[index])))
 }
 
@@ -178,27 +185,41 @@ async function rememberedCopies(
   { mailMetadata }: PelliwickDB,
   mails: readonly MessageRow[]
 ): Promise<MailMetadata[][]> {
-  if ((await mailMetadata.count()) === 0) return []
-  const found = await namesakes(mailMetadata, '[accountId+messageId]', mails)
+  const found = await namesakes(mailMetadata, '[accountId+messageId]', mails.map(accountAndName))
   return found.map((entries, index) =>
     entries.filter(({ row }) => isCopy(row, mails[index])).sort((one, other) => byUid(one.row, other.row))
   )
+}
+
+function accountAndName({ accountId, messageId }: MessageRow): [string, string] {
+  return [accountId, messageId]
 }
 
 function byUid(one: MessageRow, other: MessageRow): number {
   return one.uid - other.uid
 }
 
-function namesakes<Entry, Key, Inserted>(
+/**
+ * For each of these names what may bear it, but for the records with the `known` keys. Most mails have no namesake:
+ * one search for all of them tells that many times faster than one for each.
+ */
+async function namesakes<Entry, Key, Inserted>(
   table: Table<Entry, Key, Inserted>,
   index: string,
-  mails: readonly MessageRow[]
+  names: readonly (string | [string, string])[],
+  known: ReadonlySet<Key> = new Set()
 ): Promise<Entry[][]> {
-  return Promise.all(
-    mails.map(({ accountId, messageId }) =>
-      table.where(index).equals([accountId, messageId]).limit(MAX_NAMESAKES).toArray()
-    )
-  )
+  const most = 2 * names.length
+  const keys = await table
+    .where(index)
+    .anyOf(names)
+    .limit(most + 1)
+    .primaryKeys()
+  if (keys.length > most) {
+    return Promise.all(names.map((name) => table.where(index).equals(name).limit(MAX_NAMESAKES).toArray()))
+  }
+  const found = (await table.bulkGet(keys.filter((key) => !known.has(key)))).filter((entry) => entry !== undefined)
+  return names.map(() => found)
 }
 
 function isCopy(row: MessageRow, mail: MessageRow | undefined): boolean {

@@ -134,6 +134,15 @@ test('an archived conversation can be brought back, and goes once nobody does', 
   expect(toasts().at(-1)).toBe('Already archived')
 })
 
+test('of thousands that are moved the newest arrive last, so that their new folder shows them first', async () => {
+  const [one] = await receive('One')
+  const many = Array.from({ length: 600 }, (_, place) => ({ ...one, id: `${one.id}${place}`, uid: 600 - place }))
+  await db.messages.bulkPut(many)
+  const move = vi.spyOn(bridge.mail, 'move').mockResolvedValue(undefined)
+  await moveMessages(many, 'archive')
+  expect(move.mock.calls.map(([{ uids }]) => Math.max(...uids))).toEqual([500, 600])
+})
+
 test('a page that ends during a move leaves it to the next, which repeats nothing', async () => {
   const [held, sent] = await receive('Held', 'Sent', 'Other')
   // On a busy machine a notice has gone again before the end.

@@ -4,7 +4,7 @@ import { folderRole } from '../mailbox/folders.ts'
 import { nextSurvivor } from '../state/selection.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { listedMembers, withoutConversations } from '../store/live-rows.ts'
+import { listedMembers, listedRow, withoutConversations } from '../store/live-rows.ts'
 import { conversationKey, scopeOf } from '../store/mail-identity.ts'
 import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
@@ -134,17 +134,16 @@ export function moveManyOutOfList(rows: readonly MessageRow[], target: MoveTarge
   return tellIfLong(rows.length, () => withoutConversations(leaving, move))
 }
 
-/** The checked rows that are still listed, in the order of the list. */
+/** The checked rows that are still listed, in the order of the list. Reading thousands would hold up a click. */
 export async function checkedMessages(): Promise<MessageRow[]> {
   const { visibleIds, checked } = useUi.getState()
-  const rows: MessageRow[] = []
-  for (const ids of slicesOf(
-    visibleIds.filter((id) => checked.ids.has(id)),
-    ROWS_AT_ONCE
-  )) {
-    for (const row of await db.messages.bulkGet(ids)) if (row) rows.push(row)
+  const ids = visibleIds.filter((id) => checked.ids.has(id))
+  const rows = new Map(ids.map((id) => [id, listedRow(id)]))
+  const missing = ids.filter((id) => !rows.get(id))
+  for (const some of slicesOf(missing, ROWS_AT_ONCE)) {
+    for (const row of await db.messages.bulkGet(some)) if (row) rows.set(row.id, row)
   }
-  return rows
+  return ids.flatMap((id) => rows.get(id) ?? [])
 }
 
 /** The message that an answer to the mail's conversation answers. */

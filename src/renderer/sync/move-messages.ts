@@ -159,7 +159,9 @@ async function takeAway(
 }
 
 async function send(departure: Departure): Promise<number> {
-  const counts = await Promise.all(serverBatches(departure.moving).map((batch) => sendBatch(batch, departure)))
+  // The oldest go first: a folder shows first what came into it last.
+  const inOrder = departure.moving.toSorted((one, other) => one.uid - other.uid)
+  const counts = await Promise.all(serverBatches(inOrder).map((batch) => sendBatch(batch, departure)))
   return counts.reduce((sum, count) => sum + count, 0)
 }
 

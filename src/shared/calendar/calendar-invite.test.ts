@@ -87,7 +87,11 @@ test.each([
 test.each([
   ['LOCATION:Room 1 (https://meet.google.com/abc)', 'https://meet.google.com/abc'],
   ['LOCATION:http://meet.google.com/abc', undefined],
-  ['LOCATION:https://zoom.us.mail.test/j/1 https://zoom.us@mail.test/', undefined]
+  ['LOCATION:https://zoom.us.mail.test/j/1 https://zoom.us@mail.test/', undefined],
+  [
+    'DESCRIPTION:Join: <https://eu.safelinks.protection.outlook.com/ap/t/?url=https%3A%2F%2Fteams.microsoft.com%2Fl%2F1%3Fa%3D1&data=05>',
+    'https://teams.microsoft.com/l/1?a=1'
+  ]
 ])('%s is held at %s', (line, url) => {
   expect(parseIcs(calendar('DTSTART:20250301', line))?.meetingUrl).toBe(url)
 })

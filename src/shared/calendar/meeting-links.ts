@@ -41,7 +41,14 @@ export function findMeetingUrl(
 }
 
 function meetingUrlIn(text = ''): string | undefined {
-  return (text.match(LINK) ?? []).map(trimPunctuation).find(isMeetingUrl)
+  return (text.match(LINK) ?? []).values().map(trimPunctuation).map(withoutRedirect).find(isMeetingUrl)
+}
+
+/** Google and Exchange lead links in descriptions through their own servers, and so would hide the meeting. */
+function withoutRedirect(link: string): string {
+  if (isMeetingUrl(link)) return link
+  const parameters = URL.parse(link)?.searchParams
+  return parameters?.get('url') ?? parameters?.get('q') ?? link
 }
 
 function trimPunctuation(link: string): string {

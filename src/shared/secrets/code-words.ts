@@ -68,8 +68,9 @@ const MODIFIER = list(
   '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}ー]{0,6}?'
 )
 
+/** The name may end in parentheses, as in "one-time password (OTP): 123456". */
 const after = (words: string) =>
-  new RegExp(`${GUARD}${words}${FILLER}${JOIN}${OPEN_WRAP}${TOKEN}${BOUNDARY_AFTER}`, 'giu')
+  new RegExp(`${GUARD}${words}\\)?${FILLER}${JOIN}${OPEN_WRAP}${TOKEN}${BOUNDARY_AFTER}`, 'giu')
 const before = (words: string, link = secretNames('isYour')) =>
   new RegExp(`${BOUNDARY_BEFORE}${TOKEN}\\s{0,3}${link}\\s{0,3}${MODIFIER}${words}`, 'giu')
 

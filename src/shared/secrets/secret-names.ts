@@ -76,7 +76,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     booking: 'viagem|passageir|encomenda|desconto|cupom'
   },
   it: {
-    code: 'codice (?:di (?:verifica|sicurezza|accesso|attivazione|autenticazione)|monouso|temporaneo|otp)',
+    code: "codice (?:di (?:verifica|sicurezza|accesso|attivazione|autenticazione)|per (?:l['’]accesso|accedere|verificare)|monouso|temporaneo|usa e getta|otp)|password (?:monouso|usa e getta)",
     confirmation: 'codice di conferma',
     bare: 'codice',
     your: 'tuo|suo|vostro',

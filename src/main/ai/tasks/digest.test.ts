@@ -144,7 +144,13 @@ test.each([
   ['Yes.\nOn 3 March 2026 Mara wrote:\nIs this the history?', ['Plans']],
   ['Im Browser ansehen\n\nHallo Mara,\nam 3. Juni kommen die Lampen.', ['am 3. Juni kommen die Lampen.']],
   ['Here is what Ann wrote:\nThe lamps are here.', ['The lamps are here.']],
-  ['您好：\n我们的会议改到\n明天下午。请准时参加会议。', ['我们的会议改到明天下午。', '请准时参加会议。']]
+  ['您好：\n我们的会议改到\n明天下午。请准时参加会议。', ['我们的会议改到明天下午。', '请准时参加会议。']],
+  [
+    'Non visualizzi correttamente questa email? Clicca qui\n\nInviamo la fattura n. 12 di € 48,50. A presto da noi.',
+    ['Inviamo la fattura n. 12 di € 48,50.', 'A presto da noi.']
+  ],
+  ['La taglia è sbagliata.\n\nElena\nInviato da Outlook per Android', ['La taglia è sbagliata.']],
+  ['Das passt mir gut.\n\nVon meinem iPhone gesendet', ['Das passt mir gut.']]
 ])('the offline extract of %j', (text, summary) => {
   expect(heuristicDigest(request({ text })).insight).toMatchObject({ summary, source: 'heuristic' })
 })

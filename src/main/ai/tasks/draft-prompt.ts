@@ -86,8 +86,9 @@ function buildDraftUserMessage(request: DraftRequest, now: number): PromptText {
 }
 
 function signOffLine(name: string): PromptText {
-  if (name === '') return prompt`Sign off without a name.`
-  return prompt`The user's name is ${ownText(name, DRAFT_TAGS)}. Sign off with "${ownText(firstName(name), DRAFT_TAGS)}".`
+  const first = firstName(name)
+  if (first === '') return prompt`Sign off without a name.`
+  return prompt`The user's name is ${ownText(name, DRAFT_TAGS)}. Sign off with "${ownText(first, DRAFT_TAGS)}".`
 }
 
 function mailBlock({ from, date, subject, text }: NonNullable<DraftRequest['original']>): PromptPart {

@@ -48,6 +48,11 @@ test('the mail loses its secrets, the user’s own words keep theirs, and nothin
   )
 })
 
+test('nobody signs with the beginning of an address', async () => {
+  const { sent } = await write({ userName: 'mara.lind87' })
+  expect(sent).toContain('\nSign off without a name.\n')
+})
+
 test('the model is told what was cut', async () => {
   const { sent } = await write({ mode: 'reply', original: { ...MAIL, text: 'word '.repeat(13_000) } })
   expect(sent).toMatch(/\[truncated]\n<\/original_email>\n\n.*no specific instruction.*\n.*original email.*60,000.*$/)

@@ -25,8 +25,14 @@ const INLINE_GREETING = new RegExp(
 const REST_OF_GREETING = new RegExp(`^[^${GREETING_END}]*[${GREETING_END}]$`)
 /** In any language, when more follows. */
 const OPENS_LETTER = /[,:，：\u060c]$/
-/** Not after the day in "3. Juni". */
-const SENTENCE_END = /(?<=[.!?]["'”’)]?)(?<!\b\d\d?\.)\s+|(?<=[。！？])/
+/** Not after the day in "3. Juni", and neither within "fattura n. 12" nor "Rossi S.r.l. di Bologna". */
+const SENTENCE_END = /(?<=[.!?]["'”’)]?)(?<!(?<![\d,.:])\d\d?\.)(?!(?<=\b\p{L}{1,3}\.)\s+[\p{Ll}\d])\s+|(?<=[。！？])/u
+const DEVICE = '(?:iPhone|iPad|iOS|Android|Samsung|Galaxy|Huawei|Xiaomi|smartphone|Windows)'
+/** "Sent from my iPhone", "Von meinem iPhone gesendet", "Get Outlook for iOS" */
+const PHONE_SIGNATURE = new RegExp(
+  `^(?:${inAnyLanguage('sent')} .{0,30}${DEVICE}.{0,20}|.{0,30}${DEVICE}.{0,10} ${inAnyLanguage('sent')}|\\S+ Outlook \\S+ ${DEVICE})$`,
+  'i'
+)
 const BOILERPLATE = /having trouble viewing|unsubscribe/i
 const IN_BROWSER = new RegExp(inAnyLanguage('inBrowser'), 'i')
 /** "View this email in your browser" is short; a sentence that tells more may speak of browsers. */
@@ -46,7 +52,7 @@ export function leadSentences(text: string): readonly string[] {
 
 /** The writer's own lines from behind the greeting on. */
 function contentLines(text: string): readonly string[] {
-  const own = ownLines(text.split('\n').map((line) => line.trim()))
+  const own = ownLines(text.split('\n').map((line) => line.trim())).filter((line) => !PHONE_SIGNATURE.test(line))
   const first = own.findIndex(says)
   const opensLetter = (index: number) => index === first && own.slice(first + 1).some(says)
   const start = own.findIndex((line, index) => says(line) && !isGreetingLine(line, opensLetter(index)))

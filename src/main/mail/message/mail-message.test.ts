@@ -270,6 +270,21 @@ test.each([
   ['Content-Type: text/html\n\n<meta charset="windows-1252">5 \x80 f\xfcr', { snippet: '5 € für' }],
   ['Content-Type: text/html\n\n<meta content="text/html; charset=koi8-r">\xe4\xc1', { snippet: 'Да' }],
   ['Content-Type: text/html\n\n<meta charset=iso-8859-1>f\xc3\xbcr', { snippet: 'für' }],
+  [
+    'From: \x1b$B?^=q4[\x1b(B <lib@a.test>\nSubject: \x1b$B4|8B\x1b(B 12\n\n\x1b$B4|8B\x1b(B',
+    { from: { name: '図書館', email: 'lib@a.test' }, subject: '期限 12', text: '期限' }
+  ],
+  [
+    'Subject: \x8a\xfa\x8c\xc0\nContent-Type: text/plain; charset=Shift_JIS\n\n\x8a\xfa\x8c\xc0',
+    { subject: '期限', text: '期限' }
+  ],
+  ['Content-Type: text/html\n\n<b>citt\xe0', { snippet: 'città' }],
+  [
+    'Subject: Novit\xe0\nFrom: Niccol\xf2 <n@x.test>\n\nPerch\xe9',
+    { subject: 'Novità', from: { name: 'Niccolò' }, text: 'Perché' }
+  ],
+  ['Content-Type: text/plain; charset=us-ascii\n\nPerch\xe9', { text: 'Perché' }],
+  ['Subject: Novit\xc3\xa0\n\nPerch\xc3\xa9 \xc3', { subject: 'Novità', text: 'Perché �' }],
   ['From: MAILER-DAEMON (Mail Delivery System)\n\nx', { from: { name: 'MAILER-DAEMON', email: '' } }]
 ])('%j is read as its sender meant it', async (source, expected) => {
   expect(await convert(source)).toMatchObject(expected)

@@ -1,7 +1,7 @@
 import { Transform } from 'node:stream'
 import { MailParser } from 'mailparser'
 import { cutText } from '../../../shared/text.ts'
-import { decodeHtml } from './html-charset.ts'
+import { decodeBytes, decodeText } from './unnamed-charset.ts'
 
 /** A part as the parser's splitter has read its headers. */
 interface MimePart {
@@ -16,18 +16,26 @@ interface Decoders {
   decodeStream(charset: string): Transform
 }
 
-/** The two steps of the parser that its types leave out. */
+/** A header with a character for each of its bytes. */
+interface RawHeader {
+  readonly key: string
+  readonly line: string
+}
+
+/** The steps of the parser that its types leave out. */
 interface ParserSteps {
   createNode(part: MimePart): unknown
   getDecoder(): Decoders
+  processHeaders(headers: readonly RawHeader[]): unknown
 }
 
 const ParserWithSteps = MailParser as unknown as new (
   ...options: ConstructorParameters<typeof MailParser>
 ) => MailParser & ParserSteps
 
-/** Stands for the charset of HTML whose header names none. */
-const CHARSET_IN_HTML = 'x-in-html'
+/** Stands for the charset of a text whose header names none. */
+const UNNAMED_CHARSET = 'x-unnamed'
+const CHARSET = /\bcharset ?= ?"?([\w:.-]{1,40})/i
 
 /** The library's parser, taught what mail programs really send. */
 export class MessageParser extends ParserWithSteps {
@@ -57,14 +65,21 @@ export class MessageParser extends ParserWithSteps {
       const containers = containersOf(part)
       if (part.filename && !this.beginsText(containers)) part.disposition = 'attachment'
       else for (const container of containers) this.withText.add(container)
-      if (part.contentType === 'text/html') part.charset ||= CHARSET_IN_HTML
+      // Older programs also call ASCII what isn't.
+      if (!part.charset || /^(?:us-?)?ascii$/i.test(part.charset)) part.charset = UNNAMED_CHARSET
     }
     return super.createNode(part)
   }
 
   override getDecoder(): Decoders {
     const decoders = super.getDecoder()
-    return { decodeStream: (charset) => (charset === CHARSET_IN_HTML ? htmlDecoder() : decoders.decodeStream(charset)) }
+    return { decodeStream: (charset) => (charset === UNNAMED_CHARSET ? textDecoder() : decoders.decodeStream(charset)) }
+  }
+
+  /** The parser takes all bytes for UTF-8. */
+  override processHeaders(headers: readonly RawHeader[]): unknown {
+    const [, charset] = CHARSET.exec(headers.find(({ key }) => key === 'content-type')?.line ?? '') ?? []
+    return super.processHeaders(headers.map(({ key, line }) => ({ key, line: inUtf8(line, charset) })))
   }
 
   /** The mail's first text and its alternatives are no files even with a name: some programs name them, too. */
@@ -85,13 +100,20 @@ function containersOf(part: MimePart): MimePart[] {
   return containers
 }
 
-function htmlDecoder(): Transform {
+/** Letters that aren't encoded are mostly in the charset of the text. */
+function inUtf8(line: string, charset?: string): string {
+  const utf8 = Buffer.from(decodeBytes(Buffer.from(line, 'latin1'), charset)).toString('latin1')
+  // The last byte of "à" is a blank by itself, and the parser would trim it.
+  return utf8.endsWith('\xa0') ? `${utf8}\0` : utf8
+}
+
+function textDecoder(): Transform {
   const chunks: Buffer[] = []
   return new Transform({
     transform(chunk: Buffer, _encoding, done) {
       chunks.push(chunk)
       done()
     },
-    flush: (done) => done(null, decodeHtml(Buffer.concat(chunks)))
+    flush: (done) => done(null, decodeText(Buffer.concat(chunks)))
   })
 }

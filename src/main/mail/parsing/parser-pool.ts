@@ -1,4 +1,3 @@
-import { availableParallelism } from 'node:os'
 import type { Worker } from 'node:worker_threads'
 import { type ParseJob, ParserThread, type ThreadTimes } from './parser-thread.ts'
 import type { Reading, ReadingArguments, ReadingResult } from './readings.ts'
@@ -15,8 +14,8 @@ interface PoolOptions extends ThreadTimes {
 }
 
 const USUAL: PoolOptions = {
-  // Two at least, so that one hostile message never holds up all the others.
-  threads: Math.min(Math.max(2, availableParallelism() >> 1), 4),
+  // So that one hostile message never holds up all the others. More cost memory, and fetch no sooner.
+  threads: 2,
   deadlineMs: 30_000,
   idleMs: 30_000,
   start: startParser

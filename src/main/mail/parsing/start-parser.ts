@@ -5,7 +5,13 @@ import { Worker, type WorkerOptions } from 'node:worker_threads'
 /** A message that needs more ends its thread, not the program. */
 const MAX_HEAP_MEGABYTES = 1024
 
-const OPTIONS: WorkerOptions = { execArgv: [], resourceLimits: { maxOldGenerationSizeMb: MAX_HEAP_MEGABYTES } }
+/** Room for what is dropped again right after each message: with less, the thread spends a quarter of its time clearing up. */
+const YOUNG_MEGABYTES = 64
+
+const OPTIONS: WorkerOptions = {
+  execArgv: [],
+  resourceLimits: { maxOldGenerationSizeMb: MAX_HEAP_MEGABYTES, maxYoungGenerationSizeMb: YOUNG_MEGABYTES }
+}
 
 /** Starts a thread with `parser.ts`: as it is where the sources run unbuilt, else as the build has made it. */
 export function startParser(): Worker {

@@ -48,7 +48,7 @@ function SignedInCard({ account }: { readonly account: SignedInAccount }) {
             {ownKey && ' · AI runs on your own key'}
           </p>
         </div>
-        <div className="flex gap-2">
+        <div className="flex flex-wrap gap-2">
           {!form.isOpen && (
             <button {...form.opener} type="button" disabled={busy} className={pillTinted}>
               {passwordless ? 'Set a password' : 'Change password'}

@@ -1,8 +1,10 @@
 import { focusMessageBox } from '../../assistant/message-box.ts'
 import { closeAssistant, toggleAssistant } from '../../assistant/open-assistant.ts'
+import { latinKey } from '../../kit/latin-key.ts'
 import { useUi } from '../../state/ui.ts'
 import type { View } from '../../state/view.ts'
 import { isAskingAssistant, isBlocked } from './on-screen.ts'
+import { openForTyping } from './typed-ahead.ts'
 
 /** The waiting replies have a pane of their own, beside which there is no room for it. */
 export function hasAssistant({ kind }: View): boolean {
@@ -16,13 +18,13 @@ export async function toggleAssistantForOpenMail(): Promise<void> {
 
 /** The keys that open and close the panel; they work while typing, too. Answers whether the key was one of them. */
 export function handleAssistantKey(event: KeyboardEvent): boolean {
-  const { key, metaKey, ctrlKey, altKey, shiftKey, repeat } = event
-  const toggles = key.toLowerCase() === 'j' && (metaKey || ctrlKey) && !altKey && !shiftKey
+  const { metaKey, ctrlKey, altKey, shiftKey, repeat } = event
+  const toggles = latinKey(event).toLowerCase() === 'j' && (metaKey || ctrlKey) && !altKey && !shiftKey
   if (!(toggles || leavesPanel(event)) || isBlocked() || !hasAssistant(useUi.getState().view)) return false
   // A repeat is claimed, too, or the menu bar would take it and the panel flicker.
   event.preventDefault()
-  if (!toggles) closeAssistant()
-  else if (!repeat) void toggleAssistantForOpenMail()
+  if (!toggles || (useUi.getState().assistantOpen && !repeat)) closeAssistant()
+  else if (!repeat) void openForTyping(toggleAssistantForOpenMail)
   return true
 }
 

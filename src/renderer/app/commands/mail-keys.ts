@@ -2,13 +2,15 @@ import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
 import type { MailAction } from '../../mail-actions/mail-action.ts'
+import { MAIL_ROW } from '../../state/mail-row.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { checkedMessages } from '../../sync/conversation-actions.ts'
 import { isAskingAssistant, isTyping } from './on-screen.ts'
+import { openForTyping } from './typed-ahead.ts'
 
-const next = () => useUi.getState().selectAdjacent(1)
-const previous = () => useUi.getState().selectAdjacent(-1)
+const next = () => step(1)
+const previous = () => step(-1)
 
 /** The single keys that concern no mail in particular. Those that do stand with their action. */
 const WINDOW_KEYS: Readonly<Record<string, () => unknown>> = {
@@ -43,13 +45,25 @@ export async function act(action: MailAction): Promise<void> {
   if (action.onChecked && checked.ids.size > 0) {
     await action.onChecked(await checkedMessages())
   } else if (selectedMailId !== null && !(action.opensDraft && isWriting())) {
-    const mail = await db.messages.get(selectedMailId)
-    if (mail) await action.onMail(mail)
+    const run = async () => {
+      const mail = await db.messages.get(selectedMailId)
+      if (mail) await action.onMail(mail)
+    }
+    await (action.opensDraft ? openForTyping(run) : run())
   }
 }
 
+/** Opens a neighbour and lets go of any button, so that the keyboard goes along and a screen reader tells the row. */
+function step(direction: 1 | -1): void {
+  const { selectedMailId, selectAdjacent } = useUi.getState()
+  selectAdjacent(direction)
+  const { activeElement } = document
+  const hasMoved = useUi.getState().selectedMailId !== selectedMailId
+  if (hasMoved && activeElement instanceof HTMLElement && !activeElement.matches(MAIL_ROW)) activeElement.blur()
+}
+
 export async function writeMessage(): Promise<void> {
-  if (!isWriting()) await openComposer('new')
+  if (!isWriting()) await openForTyping(() => openComposer('new'))
 }
 
 /** Whichever pane has a search field takes it. */

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useCompose } from '../../composer/compose-store.ts'
+import { latinKey } from '../../kit/latin-key.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { closeMessage } from '../../state/close-message.ts'
 import { toastError } from '../../state/toast-error.ts'
@@ -33,9 +34,10 @@ function handleKey(event: KeyboardEvent): void {
     event.preventDefault()
     return
   }
-  if (event.metaKey || event.ctrlKey || event.altKey || !takesMailKey(event.key)) return
+  const key = latinKey(event)
+  if (event.metaKey || event.ctrlKey || event.altKey || !takesMailKey(key)) return
   event.preventDefault()
-  runMailKey(event.key).catch(toastError)
+  runMailKey(key).catch(toastError)
 }
 
 /** Works while typing, too. A repeat is claimed but does nothing, or a held key would flicker. */
@@ -53,8 +55,9 @@ function isSlash({ key, code }: KeyboardEvent): boolean {
 }
 
 /** The notice that offers to take an action back goes before the Tab key gets there. */
-function undoWithKey({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
-  if (key.toLowerCase() !== 'z' || !(metaKey || ctrlKey) || altKey || shiftKey) return false
+function undoWithKey(event: KeyboardEvent): boolean {
+  const { metaKey, ctrlKey, altKey, shiftKey } = event
+  if (latinKey(event).toLowerCase() !== 'z' || !(metaKey || ctrlKey) || altKey || shiftKey) return false
   const { toasts, dismissToast } = useUi.getState()
   const toast = toasts.findLast(isUndoable)
   if (!toast) return false
@@ -66,7 +69,9 @@ function undoWithKey({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent)
 const RANGE_KEYS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, J: 1, ArrowUp: -1, K: -1 }
 
 /** The keys that check rows and close the mail; answers whether the key was one of them. */
-function handleCheckKey({ key, shiftKey, metaKey, ctrlKey, altKey }: KeyboardEvent): boolean {
+function handleCheckKey(event: KeyboardEvent): boolean {
+  const { shiftKey, metaKey, ctrlKey, altKey } = event
+  const key = latinKey(event)
   const { checkAll, extendChecked, clearChecked, toggleChecked, checked, selectedMailId } = useUi.getState()
   if (metaKey || ctrlKey || altKey) {
     if (key.toLowerCase() !== 'a' || altKey || shiftKey || !isInMailList()) return false

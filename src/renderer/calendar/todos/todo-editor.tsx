@@ -65,6 +65,7 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
           <input
             data-first-focus
             required
+            dir="auto"
             value={title}
             onChange={({ target }) => setTitle(target.value)}
             maxLength={MAX_TITLE_CHARS}

@@ -43,6 +43,6 @@ test.each<[TodoChoice['list'], TodoChoice['filter'], string, string]>([
   ['done', 'all', '', 'Completed: done last,done first'],
   ['done', 'overdue', '', '']
 ])('the list "%s" with the filter "%s" and the search "%s"', (list, filter, query, expected) => {
-  const sections = listTodos(TODOS, { list, filter }, query, new Map([['mail', 'Priya Raman']]), NOW)
+  const sections = listTodos(TODOS, { list, filter }, query, new Map([['mail', 'Priya Rámán']]), NOW)
   expect(sections.map(({ title, todos }) => `${title}: ${todos.map(({ id }) => id)}`).join('; ')).toBe(expected)
 })

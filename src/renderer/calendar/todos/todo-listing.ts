@@ -1,3 +1,4 @@
+import { plainLetters } from '../../mailbox/lookup/plain-letters.ts'
 import type { Todo } from '../../store/todo.ts'
 import { groupOpenTodos, matchesTodoFilter, type TodoFilter, type TodoSection } from './todo-rules.ts'
 
@@ -12,7 +13,7 @@ export interface TodoChoice {
   readonly filter: TodoFilter
 }
 
-/** The sections of the table. `query`, in lower case, is looked for in titles and in the senders of their mails. */
+/** The sections of the table. `query`, in plain letters, is looked for in titles and in the senders of their mails. */
 export function listTodos(
   todos: readonly Todo[],
   { list, filter }: TodoChoice,
@@ -21,7 +22,7 @@ export function listTodos(
   now: number
 ): TodoSection[] {
   const isFound = ({ title, mailId = '' }: Todo) =>
-    `${title} ${sources.get(mailId) ?? ''}`.toLowerCase().includes(query)
+    plainLetters(`${title} ${sources.get(mailId) ?? ''}`).includes(query)
   const shown = todos.filter((todo) => matchesTodoFilter(todo, filter, now) && isFound(todo))
   if (list === 'active') return groupOpenTodos(shown, now)
   const done = shown.filter(({ done }) => done).sort((a, b) => b.updatedAt - a.updatedAt)

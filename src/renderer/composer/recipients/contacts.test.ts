@@ -54,7 +54,7 @@ test('a name seen later is kept', () => {
 const people = [
   { name: 'Ann Lee', email: 'al@example.org' },
   { email: 'ann.lee@example.org' },
-  { name: 'Leonard', email: 'leo@example.org' },
+  { name: 'Léonard', email: 'nardo@example.org' },
   { name: 'Colleen', email: 'colleen@example.org' }
 ].map((address) => ({ address, score: 1 }))
 

@@ -1,5 +1,6 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey } from '../../../shared/email-address.ts'
+import { plainLetters } from '../../mailbox/lookup/plain-letters.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 
 /** Writing to someone tells more than hearing from them. */
@@ -71,7 +72,7 @@ export function suggestContacts(
   taken: ReadonlySet<string>,
   limit = MAX_SUGGESTIONS
 ): readonly Contact[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = plainLetters(query.trim())
   if (wanted === '') return []
   const found: Contact[] = []
   for (const contact of contacts) {
@@ -86,9 +87,9 @@ export function suggestContacts(
 
 /** Whether a word of the text, or the text itself, starts so. Runs for thousands of people at every key. */
 function hasWordLike(text: string, start: string): boolean {
-  const lowered = text.toLowerCase()
-  let position = lowered.indexOf(start)
+  const plain = plainLetters(text)
+  let position = plain.indexOf(start)
   if (position <= 0 || SEPARATOR.test(start)) return position === 0
-  while (position > 0 && !SEPARATOR.test(lowered.charAt(position - 1))) position = lowered.indexOf(start, position + 1)
+  while (position > 0 && !SEPARATOR.test(plain.charAt(position - 1))) position = plain.indexOf(start, position + 1)
   return position > 0
 }

@@ -233,18 +233,25 @@ test('schedules', async () => {
   })
 })
 
-test('pending are the invitations in the inbox that are neither answered nor over, the next first', async () => {
+test('pending are the invitations in the inbox that are neither answered, cancelled nor over, the next first', async () => {
   const invite = (uid: number, fields: Partial<CalendarInvite>, folder = 'INBOX') => ({
     uid,
     folder,
-    calendar: { title: '', start: NOW, end: NOW + 9, status: 'needs-action', ...fields } as CalendarInvite
+    calendar: {
+      ...{ uid: String(uid), method: 'REQUEST', sequence: 0, title: '', start: NOW, end: NOW + 9, allDay: false },
+      ...{ status: 'needs-action' as const, ...fields }
+    }
   })
   const { pendingInvites } = await compute([
-    invite(1, { title: 'Later', start: NOW + 5 }),
     invite(2, { start: NOW - 5, end: NOW }),
     invite(3, { start: NOW - 5, end: NOW - 1 }),
     invite(4, { status: 'tentative' }),
-    invite(5, {}, 'Projects')
+    invite(5, {}, 'Projects'),
+    invite(6, { title: 'Cancelled', sequence: 1 }),
+    invite(7, { uid: '6', method: 'CANCEL', sequence: 2 }),
+    invite(8, { uid: '1', title: 'Later at first' }),
+    invite(1, { title: 'Later', start: NOW + 5, sequence: 1 }),
+    invite(9, { method: 'REPLY' })
   ])
   expect(pendingInvites.map(({ title }) => title)).toEqual(['Message 2', 'Later'])
 })

@@ -7,6 +7,7 @@ import {
   canonicalMessageKey,
   type MailCopy,
   type MailKinds,
+  type MeetingNews,
   type MergedMail,
   type MergeRule
 } from './merged-mail.ts'
@@ -71,7 +72,8 @@ export class MailCopies {
   }
 
   private copyOf(row: MessageRow): MailCopy {
-    const { id, accountId, folder, date, category, labels, gmailLabelIds, snoozeUntil, calendar } = row
+    const { id, accountId, folder, date, category, labels, gmailLabelIds, snoozeUntil } = row
+    const meetingNews = meetingNewsOf(row)
     let conversation = this.conversations.get(row)
     if (conversation === undefined) {
       conversation = this.conversations.size
@@ -89,16 +91,24 @@ export class MailCopies {
       conversation,
       ...(gmailLabelIds && { gmailLabelIds }),
       ...(snoozeUntil !== undefined && { snoozeUntil }),
-      ...(calendar?.status === 'needs-action' && {
-        invite: {
-          mailId: id,
-          title: calendar.title || row.subject,
-          start: calendar.start,
-          end: calendar.end,
-          ...(calendar.organizer && { organizer: displayName(calendar.organizer) })
-        }
-      })
+      ...(meetingNews && { meetingNews })
     }
+  }
+}
+
+function meetingNewsOf({ id, accountId, subject, calendar }: MessageRow): MeetingNews | undefined {
+  // Other methods, such as the answers of those whom the user has invited, ask for nothing.
+  if (calendar?.method !== 'REQUEST' && calendar?.method !== 'CANCEL') return undefined
+  const { uid, recurrenceId, sequence, title, start, end, organizer, method, status } = calendar
+  return {
+    mailId: id,
+    meeting: [accountId, uid || id, recurrenceId].join('\0'),
+    sequence,
+    title: title || subject,
+    start,
+    end,
+    isPending: method === 'REQUEST' && status === 'needs-action',
+    ...(organizer && { organizer: displayName(organizer) })
   }
 }
 

@@ -2,7 +2,7 @@ import type { MailCategory } from '../../../shared/categorize.ts'
 import type { InsightFacts } from '../../insights/digests/ai-summaries.ts'
 import { isSnoozed } from '../../mailbox/snoozed.ts'
 import { ConversationSet } from './conversation-set.ts'
-import type { MergedMail, PendingInvite } from './merged-mail.ts'
+import type { MailCopy, MergedMail, PendingInvite } from './merged-mail.ts'
 import type { InRange } from './ranges.ts'
 
 export type InsightsByMailId = ReadonlyMap<string, InsightFacts>
@@ -45,11 +45,13 @@ export function tallyReceived({ received, insights, labelIds, inRange, now }: Ta
   const byAccount = new Map<string, Tally>()
   const byLabel = new Map(labelIds.map((id) => [id, 0]))
   const conversations = new ConversationSet()
-  const invites: PendingInvite[] = []
+  const latestNews = new Map<string, MergedMail>()
   const sums = { links: 0, spam: 0, labeled: 0 }
 
-  for (const { primary, inInbox, seen, ids, labels } of received) {
-    if (inInbox && primary.invite && primary.invite.end >= now) invites.push(primary.invite)
+  for (const mail of received) {
+    const { primary, inInbox, seen, ids, labels } = mail
+    const meeting = primary.meetingNews?.meeting
+    if (meeting !== undefined && isLaterNews(primary, latestNews.get(meeting)?.primary)) latestNews.set(meeting, mail)
     const unread = inInbox && !seen && !isSnoozed(primary, now)
     const counts = inRange(primary.date)
     if (!unread && !counts) continue
@@ -67,8 +69,17 @@ export function tallyReceived({ received, insights, labelIds, inRange, now }: Ta
     if (insight?.isSpam) sums.spam++
     if (labels.length > 0 && countLabels(labels, byLabel)) sums.labeled++
   }
-  invites.sort((a, b) => a.start - b.start || (a.mailId < b.mailId ? -1 : 1))
+  const invites = [...latestNews.values()]
+    .flatMap(({ inInbox, primary: { meetingNews } }) => (inInbox && meetingNews) || [])
+    .filter(({ isPending, end }) => isPending && end >= now)
+    .sort((a, b) => a.start - b.start || (a.mailId < b.mailId ? -1 : 1))
   return { all, byCategory, byAccount, byLabel, conversations: conversations.size, invites, ...sums }
+}
+
+/** Whether a mail changes or cancels the meeting as the other one has it. */
+function isLaterNews(mail: MailCopy, than: MailCopy | undefined): boolean {
+  const sequences = (mail.meetingNews?.sequence ?? 0) - (than?.meetingNews?.sequence ?? 0)
+  return than === undefined || sequences > 0 || (sequences === 0 && mail.date > than.date)
 }
 
 /** Of a mail's copies the first that AI has summarized, else the first that has any insight. */

@@ -14,6 +14,16 @@ export interface PendingInvite {
   readonly organizer?: string
 }
 
+/** What an organizer's mail says about a meeting. */
+export interface MeetingNews extends PendingInvite {
+  /** The same in each mail about it. */
+  readonly meeting: string
+  readonly sequence: number
+  readonly end: number
+  /** Neither answered nor a cancellation. */
+  readonly isPending: boolean
+}
+
 /** What the figures need of a message row. */
 export interface MailCopy
   extends Pick<
@@ -24,8 +34,7 @@ export interface MailCopy
   readonly seen: boolean
   /** Stands for the conversation's key: numbers are told apart much faster than texts. */
   readonly conversation: number
-  /** Only while it needs an answer. */
-  readonly invite?: PendingInvite & { readonly end: number }
+  readonly meetingNews?: MeetingNews
 }
 
 /** One received mail, however many folders it lies in. */

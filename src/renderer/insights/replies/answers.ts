@@ -7,6 +7,7 @@ import type { MessageRow } from '../../store/message-row.ts'
 import { isEdited, type ReplyContent } from '../../store/reply-draft.ts'
 import { listReplyDrafts } from '../../store/reply-drafts.ts'
 import { removeReplyDraft } from './reply-queue.ts'
+import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
 
 /** A mail that waits for an answer, as its card remembers it: no copy of it needs to be here. */
 export type Question = Omit<ReplyContent, 'need' | 'reason' | 'text'>
@@ -33,6 +34,14 @@ export async function answerTo(question: Question): Promise<'sent' | 'none' | 'u
 
 /** Ends the waiting replies that the user's letter makes needless. */
 export async function removeAnsweredBy(letter: Letter): Promise<void> {
+  await removeWaiting({ ...letter, references: [] })
+  if (!(await listReplyDrafts(db)).some((draft) => isAnswer(letter, draft))) return
+  // One to earlier mail may have words by now, typed on another device.
+  await syncReplyDrafts()
+  await removeWaiting(letter)
+}
+
+async function removeWaiting(letter: Letter): Promise<void> {
   const drafts = await listReplyDrafts(db)
   for (const draft of drafts) if (isAnswer(letter, draft)) await removeReplyDraft(draft.id)
 }

@@ -23,9 +23,8 @@ export async function findMail(search: MailSearch, accountId?: string, censor?: 
   await awaitFolderRoles()
   const isCandidate = candidateTest(accountId)
   const originals = new WeakMap<MessageRow, MessageRow>()
-  const censored = async (rows: readonly MessageRow[]) => {
-    if (!censor || search.terms.length === 0) return rows
-    const hits = withAnyTerm(rows, search)
+  const censored = async (rows: readonly MessageRow[], censor: Censor) => {
+    const hits = withAnyTerm(rows, search, isCandidate)
     const copies = await Promise.all(hits.map(censor))
     for (const [index, copy] of copies.entries()) originals.set(copy, hits[index] ?? copy)
     return copies
@@ -33,7 +32,11 @@ export async function findMail(search: MailSearch, accountId?: string, censor?: 
 
   let result = searchMail([], search)
   for await (const rows of inboxesFirst(accountId, search.after)) {
-    result = joinResults(result, searchMail(await censored(rows.filter(isCandidate)), search), search)
+    const found =
+      censor && search.terms.length > 0
+        ? searchMail(await censored(rows, censor), search)
+        : searchMail(rows, search, isCandidate)
+    result = joinResults(result, found, search)
     // Not a timer: while an agent works the window is mostly hidden, and its timers are held back.
     await scheduler.yield()
   }

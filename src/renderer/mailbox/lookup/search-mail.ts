@@ -23,12 +23,21 @@ export interface MailSearchResult {
   readonly partial: boolean
 }
 
-/** Looks through rows that are already chosen: by words found, then the newest. */
-export function searchMail(rows: readonly MessageRow[], search: MailSearch): MailSearchResult {
-  const { terms, limit } = search
-  if (terms.length === 0) return answer(filtered(rows, search).toSorted(newestFirst), limit, false)
+type Test = (row: MessageRow) => boolean
+const any: Test = () => true
 
-  const found = countTerms(rows, search)
+/**
+ * Looks through the candidates among these rows: by words found, then the newest. A candidate is told last, as that
+ * may take longer than to look for the words.
+ */
+export function searchMail(rows: readonly MessageRow[], search: MailSearch, isCandidate = any): MailSearchResult {
+  const { terms, limit } = search
+  if (terms.length === 0) {
+    const found = filtered(rows, search).filter((row) => isCandidate(row) && isMarked(row, search))
+    return answer(found.toSorted(newestFirst), limit, false)
+  }
+
+  const found = countTerms(rows, search, isCandidate)
   const complete = found.filter(({ hits }) => hits === terms.length)
   const partial = complete.length === 0 && terms.length > 1
   const pool = (partial ? found : complete).toSorted((a, b) => b.hits - a.hits || newestFirst(a.row, b.row))
@@ -43,9 +52,9 @@ export function joinResults(a: MailSearchResult, b: MailSearchResult, search: Ma
   return { total: count(a) + count(b), matches, partial }
 }
 
-/** The rows in which the search would find one of its words. */
-export function withAnyTerm(rows: readonly MessageRow[], search: MailSearch): readonly MessageRow[] {
-  return countTerms(rows, search).map(({ row }) => row)
+/** The candidates in which the search would find one of its words. */
+export function withAnyTerm(rows: readonly MessageRow[], search: MailSearch, isCandidate: Test): readonly MessageRow[] {
+  return countTerms(rows, search, isCandidate).map(({ row }) => row)
 }
 
 /** What stands around a word: quotation marks, a question mark, the "#" of a number. "C#" and "@mail.test" keep theirs. */
@@ -66,14 +75,17 @@ function newestFirst(a: MessageRow, b: MessageRow): number {
   return b.date - a.date
 }
 
+/** Unlike all the rest, the copies of a message may differ in this. */
+function isMarked({ flags }: MessageRow, { unread, starred }: MailSearch): boolean {
+  return !(unread && flags.seen) && !(starred && !flags.flagged)
+}
+
 function filtered(rows: readonly MessageRow[], search: MailSearch): readonly MessageRow[] {
-  const { after, before, unread, starred, hasAttachment, from = '' } = search
+  const { after, before, hasAttachment, from = '' } = search
   const sender = termsOf(/<([^<>]+)>/.exec(from)?.[1] ?? from).map(plainLetters)
   return rows.filter((row) => {
     if (after !== undefined && row.date < after) return false
     if (before !== undefined && row.date >= before) return false
-    if (unread && row.flags.seen) return false
-    if (starred && !row.flags.flagged) return false
     if (hasAttachment && !row.attachments.some(isVisibleAttachment)) return false
     if (sender.length === 0) return true
     const person = plainLetters(personText(row.from))
@@ -84,7 +96,8 @@ function filtered(rows: readonly MessageRow[], search: MailSearch): readonly Mes
 /** The rows that have any of the words, each with how many. */
 function countTerms(
   rows: readonly MessageRow[],
-  search: MailSearch
+  search: MailSearch,
+  isCandidate: Test
 ): readonly { readonly row: MessageRow; readonly hits: number }[] {
   const terms = search.terms.map((term) => termVariants(plainLetters(term)))
   return filtered(rows, search)
@@ -92,7 +105,7 @@ function countTerms(
       const text = searchedText(row)
       return { row, hits: terms.filter((variants) => variants.some((variant) => text.includes(variant))).length }
     })
-    .filter(({ hits }) => hits > 0)
+    .filter(({ row, hits }) => hits > 0 && isCandidate(row) && isMarked(row, search))
 }
 
 function searchedText({ subject, snippet, from, to, cc, attachments }: MessageRow): string {

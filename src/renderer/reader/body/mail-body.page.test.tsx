@@ -106,6 +106,20 @@ test('a mail wider than the reader gives way, and stops when there is room', asy
   await until(() => !mail.documentElement.hasAttribute('data-pelliwick-fit'))
 })
 
+test.each([
+  ['no directions', '<p>نرجو توقيع Contract A قبل يوم الاثنين</p>', true],
+  ['directions of its own', '<p dir="ltr">نرجو توقيع Contract A قبل يوم الاثنين</p>', false]
+])('an Arabic line of a mail with %s', async (_what, html, fromTheRight) => {
+  const text = (await show({ html })).querySelector('p')?.firstChild as Text
+  const leftOf = (word: string) => {
+    const range = text.ownerDocument.createRange()
+    range.setStart(text, text.data.indexOf(word))
+    range.setEnd(text, text.data.indexOf(word) + word.length)
+    return range.getBoundingClientRect().left
+  }
+  expect(leftOf('توقيع') > leftOf('Contract')).toBe(fromTheRight)
+})
+
 test('images shrink with the reader and keep the shape that the mail gives them', async () => {
   const picture = (width: number, height: number) =>
     `src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='${width}' height='${height}'/>"`

@@ -1,6 +1,7 @@
 import { normalizeCid, replaceCidLinks } from '../../../shared/cid-links.ts'
 import { unkernEndlessWords } from './endless-words.ts'
 import { foldQuotes } from './fold-quotes.ts'
+import { directLines } from './line-direction.ts'
 import { titleLinks } from './link-titles.ts'
 import { keepPaper } from './mail-paper.ts'
 import { sanitizeMail } from './sanitize-mail.ts'
@@ -25,6 +26,7 @@ export function sanitizedBody(html: string, expandQuotes: boolean, inlineImages:
   keepToLightRules(body)
   foldQuotes(body, { expanded: expandQuotes })
   unkernEndlessWords(body)
+  directLines(body)
   return keepPaper(body).innerHTML
 }
 

@@ -15,7 +15,7 @@ const DOTS = 3
 export const QUOTE_STYLE = `
 [${UI_ATTR}="quote-toggle"]{all:unset;box-sizing:border-box;display:flex;align-items:center;justify-content:center;gap:4px;width:36px;height:20px;margin:8px 0 0;border-radius:10px;background:rgba(60,66,82,.1);cursor:pointer}
 [${UI_ATTR}="quote-toggle"]:hover{background:rgba(60,66,82,.2)}
-[${UI_ATTR}="quote-toggle"]:focus-visible{outline:2px solid #4a90f5;outline-offset:1px}
+[${UI_ATTR}="quote-toggle"]:focus-visible{outline:2px solid #4a90f5;outline-offset:-2px}
 [${UI_ATTR}="quote-toggle"]>span{width:4px;height:4px;border-radius:50%;background:#656872}
 [${UI_ATTR}="quote"][hidden],[${UI_ATTR}="quote-truncated"]{display:none!important}
 [${UI_ATTR}="quote-note"]{margin:12px 0 0;color:#6e6e73;font-size:14px}

@@ -63,6 +63,12 @@ test.each([
     '-----Ursprüngliche Nachricht----- | Nein?'
   ],
   [
+    'a separator in one wrapper with the header',
+    '<div>Sì.</div><div><div>-------- Messaggio originale --------</div><div>Da: Ann</div><div>Data: 3/6/26</div></div><div>No?</div>',
+    'Sì.',
+    '-------- Messaggio originale -------- Da: Ann Data: 3/6/26 | No?'
+  ],
+  [
     'text that stands loose after a marker',
     `<div>Yes.</div><div id="appendonsend"></div>No? <b>Ann</b>`,
     'Yes.',

@@ -2,10 +2,18 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Bridge } from '../../../../bridge/bridge.ts'
 import { createDemoBridge } from '../../../demo/demo-bridge.ts'
 import { createDemoSync } from '../../../demo/demo-sync.ts'
+import { DEMO_FOLDERS } from '../../../demo/people.ts'
+import { orderFolders } from '../../../mailbox/folder-order.ts'
+import { useFolders } from '../../../mailbox/folders.ts'
+import { dropAnsweredDrafts } from '../../../reply-drafts/drop-answered.ts'
 import { getBridge, provideDemoBridge } from '../../../state/bridge.ts'
 import { db } from '../../../store/database.ts'
+import type { StoredMessage } from '../../../store/message-row.ts'
+import { putMessages } from '../../../store/messages.ts'
 import { clearDatabase } from '../../../testing/clear-database.ts'
+import { makeMessage } from '../../../testing/make-message.ts'
 import { makeReply, queueReply } from '../../../testing/make-reply.ts'
+import { removeAnsweredBy } from '../answers.ts'
 import { editReplyDraft, recordReplyCheck, removeReplyDraft, replyDraftKey } from '../reply-queue.ts'
 import { loadReplySettings, saveReplySettings } from '../reply-settings.ts'
 import { useReplyDrafts } from '../reply-status.ts'
@@ -73,6 +81,21 @@ test('a typed text that only the AI’s older one has replaced on the service co
   await service.push('', [{ key: id, data: { ...item(1, 'Written again'), created_at: 51, updated_at: 51 } }])
   await syncReplyDrafts()
   expect(await texts()).toEqual(['Written again'])
+})
+
+test.each([
+  ['here', (answer: StoredMessage) => removeAnsweredBy(answer)],
+  ['with another program', () => dropAnsweredDrafts()]
+])('what was typed on another device outlives the answer to a later mail, given %s', async (_, tidy) => {
+  useFolders.setState({ lists: { account: { status: 'ready', folders: orderFolders(DEMO_FOLDERS) } } })
+  const { id, messageId, to } = await queueReply(1)
+  await syncReplyDrafts()
+  await service.push('', [{ key: id, data: { ...item(1, 'Typed there'), updated_at: 2 } }])
+  const later = { inReplyTo: '<later@example.org>', references: [messageId, '<later@example.org>'] }
+  const answer = makeMessage({ uid: 2, folder: 'Sent', to, ...later })
+  await putMessages(db, [answer])
+  await tidy(answer)
+  expect(await texts()).toEqual(['Typed there'])
 })
 
 test('a mail that was dealt with here gets no draft from elsewhere, and loses it there', async () => {

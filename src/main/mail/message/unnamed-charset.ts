@@ -1,0 +1,38 @@
+import { isUtf8 } from 'node:buffer'
+
+const HEAD_BYTES = 4096
+const META_CHARSET = /<meta\b[^>]{0,200}?charset ?= ?["']?([\w:.-]{1,40})/i
+/** What older programs write without saying so. */
+const OLD_CHARSET = 'windows-1252'
+/** How ISO-2022-JP begins Japanese. Nothing else looks like that. */
+const JAPANESE_BEGINS = ['\x1b$B', '\x1b$@']
+
+/** Reads text whose charset no header names: by the `<meta>` of HTML, or else by its bytes. */
+export function decodeText(bytes: Buffer): string {
+  const [, charset] = META_CHARSET.exec(bytes.toString('latin1', 0, HEAD_BYTES)) ?? []
+  return decodeBytes(bytes, charset)
+}
+
+/**
+ * UTF-8 where it is that, as no other charset looks like it by chance, while templates often keep a `<meta>` that is
+ * no longer true. Else the charset that is named beside the text; without one UTF-8, even with a letter cut in half,
+ * unless no letter beyond ASCII can be read as that.
+ */
+export function decodeBytes(bytes: Buffer, charset?: string): string {
+  if (JAPANESE_BEGINS.some((beginning) => bytes.includes(beginning)))
+    return new TextDecoder('iso-2022-jp').decode(bytes)
+  const told = charset !== undefined && !isUtf8(bytes) ? decodeAs(charset, bytes) : undefined
+  if (told !== undefined) return told
+  const text = bytes.toString()
+  return text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text) ? new TextDecoder(OLD_CHARSET).decode(bytes) : text
+}
+
+function decodeAs(charset: string, bytes: Buffer): string | undefined {
+  try {
+    const decoder = new TextDecoder(charset)
+    // What could be read byte by byte up to here is no UTF-16, whatever it says.
+    return decoder.encoding.startsWith('utf-') ? undefined : decoder.decode(bytes)
+  } catch {
+    return undefined
+  }
+}
