@@ -54,4 +54,6 @@ export async function benchReader(page: Page, bare: Page): Promise<void> {
   })
   await page.getByRole('button', { name: 'Discard draft' }).click()
   await page.keyboard.press('Escape')
+  // The stored copy of so long a draft goes a moment later, and the next bench starts the page anew.
+  await page.waitForTimeout(1000)
 }
