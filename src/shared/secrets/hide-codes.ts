@@ -7,8 +7,8 @@ import { codeInSubject, codesInLines } from './verification-code.ts'
 // The secret finder knows a code only by the words right beside it. A mail as a whole says more: its subject may
 // tell what the number in its text is. Whatever leaves the computer loses these codes, too.
 
-/** Codes stand at the top of their mails. */
-export const MAX_CODE_SEARCH_CHARS = 4000
+/** As much of a mail as a prompt takes: a long exchange has its codes far down. */
+export const MAX_CODE_SEARCH_CHARS = 60_000
 const MAX_SUBJECT_CHARS = 300
 const MAX_CODES = 20
 const QUOTE_MARKS = /^[>\s]+/
