@@ -120,7 +120,12 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   onboardingDismissed: isOnboardingDismissed(),
   toasts: [],
 
-  setView: (view) => set({ view, ...FRESH_LIST, visibleIds: [], search: '', readerExpanded: false }),
+  setView: (view) =>
+    set(({ sidebarPlace }) => ({
+      ...{ view, ...FRESH_LIST, visibleIds: [], search: '', readerExpanded: false },
+      // Beside a draft or the assistant, the list that was chosen there takes its place back.
+      sidebarPlace: sidebarPlace === 'free' ? 'free' : 'gives-way'
+    })),
   setTab: (tab) => set({ tab, ...FRESH_LIST }),
   setFilter: (filter) => set({ filter, ...FRESH_LIST }),
   pruneFilterAccounts: (accountIds) => set(({ filter }) => ({ filter: withKnownAccounts(filter, accountIds) })),
