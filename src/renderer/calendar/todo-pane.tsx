@@ -85,6 +85,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
             todosHidden={todosHidden}
             date={date}
             view={view}
+            query={query}
             now={now}
             onDate={setDate}
             onView={setView}

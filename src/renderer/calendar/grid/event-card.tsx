@@ -72,7 +72,7 @@ function CardText({ occurrence: { event, start, end, allDayRow }, continued, min
   if (minutes < ONE_LINE_MINUTES) {
     // A time that doesn't fit whole wraps into a second line, which is cut off.
     return (
-      <span className="my-auto flex h-4 flex-wrap gap-x-1.5 overflow-hidden">
+      <span className="@max-[40px]:-mx-1 my-auto flex h-4 flex-wrap gap-x-1.5 overflow-hidden">
         <span className="truncate font-medium">{event.title} </span>
         <span className="@max-[40px]:hidden tabular-nums">{clockTime(start)}</span>
       </span>
