@@ -1,11 +1,9 @@
 import { format } from 'date-fns'
 import type { Todo } from '../../store/todo.ts'
 import { clockTime } from '../calendar-days.ts'
-import { type Tint, tintStyle } from '../tints.ts'
+import { tintStyle, todoTint } from '../tints.ts'
 import { type DatedTodo, isDateOnly } from '../todos/todo-rules.ts'
 import { boxCard, boxTitle, chipCard } from './card-styles.ts'
-
-const PRIORITY_TINTS: Readonly<Record<Todo['priority'], Tint>> = { high: 'orange', medium: 'blue', low: 'cyan' }
 
 interface TodoCardProps {
   readonly todo: DatedTodo
@@ -20,7 +18,7 @@ export function TodoCard({ todo, compact, onEdit }: TodoCardProps) {
       type="button"
       title={`${title} · ${format(dueAt, isDateOnly(todo) ? 'MMM d' : 'MMM d, HH:mm')}`}
       onClick={() => onEdit(todo)}
-      style={tintStyle(tintOf(todo))}
+      style={tintStyle(todoTint(todo))}
       className={compact ? chipCard : `${boxCard} flex-col`}
     >
       <span
@@ -36,9 +34,4 @@ export function TodoCard({ todo, compact, onEdit }: TodoCardProps) {
       )}
     </button>
   )
-}
-
-function tintOf({ done, suggestedDone, priority }: Todo): Tint {
-  if (done) return 'green'
-  return suggestedDone ? 'purple' : PRIORITY_TINTS[priority]
 }
