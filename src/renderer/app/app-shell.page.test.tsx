@@ -89,6 +89,12 @@ test('keys step through the list and act on the open mail, or on all that is che
   expect(checked()).toEqual([])
 })
 
+test('a key pressed again at once acts on the mail that opens next', async () => {
+  await press('jee')
+  await expect.poll(() => db.messages.toCollection().primaryKeys()).toEqual([third.id])
+  expect(opened()).toBe(third.id)
+})
+
 test('Escape first clears what is checked, then closes the mail and returns to its row', async () => {
   await press('jx{Escape}')
   expect([checked(), opened()]).toEqual([[], first.id])

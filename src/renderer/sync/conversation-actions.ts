@@ -102,17 +102,24 @@ export async function setConversationLabel(row: MessageRow, labelId: string, on:
   )
 }
 
-/** Moves a row's conversation. When the open mail goes with it, the next row opens. */
+/**
+ * Moves a row's conversation. When the open mail goes with it, the next row opens: at once, as a key that is pressed
+ * again is meant for that one.
+ */
 export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promise<boolean> {
-  const count = await moveMessages(await conversationMembers([row]), target, {
-    undoable: true,
-    conversations: true,
-    beforeRemove(leaving) {
-      const { selectedMailId, selectAdjacent } = useUi.getState()
-      if (selectedMailId !== null && leaving.some(({ id }) => id === selectedMailId)) selectAdjacent(1, selectedMailId)
-    }
-  })
-  return count > 0
+  const openNext = (leaving: readonly MessageRow[]) => {
+    const { selectedMailId, selectAdjacent } = useUi.getState()
+    if (selectedMailId !== null && leaving.some(({ id }) => id === selectedMailId)) selectAdjacent(1, selectedMailId)
+  }
+  const leaving = rowsThatLeave(listedMembers(row) ?? [row], target)
+  openNext(leaving)
+  const move = async () =>
+    moveMessages(await conversationMembers([row]), target, {
+      undoable: true,
+      conversations: true,
+      beforeRemove: openNext
+    })
+  return (await withoutConversations(leaving, move)) > 0
 }
 
 /** Moves the conversations of several rows and clears what was checked. Answers how many messages are moved. */
