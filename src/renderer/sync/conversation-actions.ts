@@ -108,8 +108,12 @@ export async function setConversationLabel(row: MessageRow, labelId: string, on:
  */
 export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promise<boolean> {
   const openNext = (leaving: readonly MessageRow[]) => {
-    const { selectedMailId, selectAdjacent } = useUi.getState()
-    if (selectedMailId !== null && leaving.some(({ id }) => id === selectedMailId)) selectAdjacent(1, selectedMailId)
+    const { selectedMailId, selectAdjacent, visibleIds, setVisibleIds } = useUi.getState()
+    const leavingIds = new Set(leaving.map(({ id }) => id))
+    if (selectedMailId === null || !leavingIds.has(selectedMailId)) return
+    selectAdjacent(1, selectedMailId)
+    // The list itself follows a little later, and at its end the next key would lead back to this row.
+    setVisibleIds(visibleIds.filter((id) => !leavingIds.has(id)))
   }
   const leaving = rowsThatLeave(listedMembers(row) ?? [row], target)
   openNext(leaving)
