@@ -7,8 +7,7 @@ import {
   formatDue,
   formatEventRange,
   formatListTime,
-  formatReaderTime,
-  groupByDay
+  formatReaderTime
 } from './formats.ts'
 import { textToHtml } from './html-text.ts'
 
@@ -54,14 +53,6 @@ test.each([
   [26_214_400, '25 MB']
 ])('%d bytes are %s', (bytes, text) => {
   expect(formatBytes(bytes)).toBe(text)
-})
-
-test('days keep the order in which they come', () => {
-  const days = [now, at(2025, 11, 31), now - 1]
-  expect(groupByDay(days, (time) => time, now)).toEqual([
-    { group: 'Today', items: [now, now - 1] },
-    { group: 'Yesterday', items: [days[1]] }
-  ])
 })
 
 test('plain text becomes paragraphs', () => {

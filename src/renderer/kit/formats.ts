@@ -56,38 +56,10 @@ export function compactZone(name: string): string {
 export type DayGroup = 'Today' | 'Yesterday' | 'This week' | 'Earlier'
 
 export function dayGroup(time: number, now = Date.now()): DayGroup {
-  return dayGroupsAt(now)(time)
-}
-
-/** The groups of one moment, for many times. */
-function dayGroupsAt(now: number): (time: number) => DayGroup {
   const midnight = startOfDay(now)
-  const [today, yesterday, week] = [0, 1, 7].map((days) => subDays(midnight, days).getTime()) as [
-    number,
-    number,
-    number
-  ]
-  return (time) => {
-    if (time >= today) return 'Today'
-    if (time >= yesterday) return 'Yesterday'
-    return time >= week ? 'This week' : 'Earlier'
-  }
-}
-
-export interface DaySection<Item> {
-  readonly group: DayGroup
-  readonly items: readonly Item[]
-}
-
-/** Splits the items into days, in the order in which the days first occur. */
-export function groupByDay<Item>(
-  items: readonly Item[],
-  timeOf: (item: Item) => number,
-  now = Date.now()
-): readonly DaySection<Item>[] {
-  const groupOf = dayGroupsAt(now)
-  const groups = Map.groupBy(items, (item) => groupOf(timeOf(item)))
-  return Array.from(groups, ([group, members]) => ({ group, items: members }))
+  if (time >= midnight.getTime()) return 'Today'
+  if (time >= subDays(midnight, 1).getTime()) return 'Yesterday'
+  return time >= subDays(midnight, 7).getTime() ? 'This week' : 'Earlier'
 }
 
 export function formatBytes(bytes: number): string {

@@ -46,12 +46,7 @@ function subscribe(listener: () => void): () => void {
   }
 }
 
-/** All counts of the sidebar, or nothing before they have been counted. */
-export function useCounts(): MailCounts | undefined {
-  return useSyncExternalStore(subscribe, () => counts)
-}
-
-/** One number of them: a badge is drawn anew only when its own number changes. */
+/** One of the sidebar's counts: a badge is drawn anew only when its own number changes. */
 export function useCount(select: (counts: MailCounts) => number | undefined): number {
   return useSyncExternalStore(subscribe, () => (counts && select(counts)) ?? 0)
 }

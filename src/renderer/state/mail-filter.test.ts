@@ -3,8 +3,8 @@ import {
   activeTab,
   DEFAULT_FILTER,
   type FilteredRow,
+  filterTest,
   type MailFilter,
-  matchesFilter,
   withKnownAccounts
 } from './mail-filter.ts'
 
@@ -33,12 +33,12 @@ test.each<[boolean, Partial<MailFilter>]>([
   [false, { accountIds: ['home'] }],
   [true, { accountIds: ['home', 'work'] }]
 ])('%s with %o', (passes, change) => {
-  expect(matchesFilter(row, { ...DEFAULT_FILTER, ...change }, own, now)).toBe(passes)
+  expect(filterTest({ ...DEFAULT_FILTER, ...change }, own, now)(row)).toBe(passes)
 })
 
 test('a view of one account without tabs leaves accounts and categories aside', () => {
   const filter: MailFilter = { ...DEFAULT_FILTER, categories: ['important'], accountIds: ['home'] }
-  expect(matchesFilter(row, filter, own, now, { anyAccount: true, anyCategory: true })).toBe(true)
+  expect(filterTest(filter, own, now, { anyAccount: true, anyCategory: true })(row)).toBe(true)
 })
 
 test('a hidden tab gives way, and removed accounts leave the filter', () => {

@@ -93,17 +93,7 @@ export function addressedToMe(row: FilteredRow, filter: MailFilter, ownAddresses
   return candidates.some(({ email }) => ownAddresses.has(emailKey(email)))
 }
 
-export function matchesFilter(
-  row: FilteredRow,
-  filter: MailFilter,
-  ownAddresses: ReadonlySet<string>,
-  now: number,
-  scope: FilterScope = {}
-): boolean {
-  return filterTest(filter, ownAddresses, now, scope)(row)
-}
-
-/** The same for many rows: what doesn't depend on the row is worked out once. */
+/** Made once for many rows: what doesn't depend on the row is worked out beforehand. */
 export function filterTest(
   filter: MailFilter,
   ownAddresses: ReadonlySet<string>,

@@ -36,10 +36,6 @@ export interface FeedSource {
   readonly at: number
 }
 
-export function isCalendarColor(value: unknown): value is CalendarColor {
-  return CALENDAR_COLORS.some((color) => color === value)
-}
-
 /** The first colour that no calendar has; once all are taken, they come round again. */
 export function nextCalendarColor(used: readonly CalendarColor[]): CalendarColor {
   const unused = CALENDAR_COLORS.find((color) => !used.includes(color))
