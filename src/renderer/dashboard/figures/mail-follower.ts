@@ -9,6 +9,7 @@ import type { RowChanges } from '../../store/row-changes.ts'
 import { folderRowPages } from '../../store/row-pages.ts'
 import { slicesOf } from '../../store/slices.ts'
 import { storedFolders } from '../../store/stored-places.ts'
+import { mailUnderway, onMailChanged } from '../../sync/mail-underway.ts'
 import { MAILS_AT_ONCE, MailCopies } from './mail-copies.ts'
 import { type CountedMail, type MergeRule, mergeRule } from './merged-mail.ts'
 
@@ -40,11 +41,12 @@ export class MailFollower {
     this.stops.push(
       // The set stays open meanwhile, so that the way back to the list is quick.
       inboxRows.subscribe(() => {}),
-      db.onRowsChanged((changes) => this.follow(changes)),
+      onMailChanged((changes) => this.follow(changes)),
       insightFacts.subscribe(() => this.changed()),
       useApp.subscribe((next, before) => next.accounts !== before.accounts && this.renewRule()),
       useFolders.subscribe((next, before) => next.lists !== before.lists && this.renewRule())
     )
+    this.fill(mailUnderway())
     const inbox = this.readInbox()
     const all = Promise.all([inbox, this.readOtherFolders(), insightFacts.readAll()]).then(() => {
       this.newer = null
