@@ -5,11 +5,10 @@ import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
 import { INBOX } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
-import type { RowChanges } from '../../store/row-changes.ts'
 import { folderRowPages } from '../../store/row-pages.ts'
 import { slicesOf } from '../../store/slices.ts'
 import { storedFolders } from '../../store/stored-places.ts'
-import { mailUnderway, onMailChanged } from '../../sync/mail-underway.ts'
+import { type MailChanges, mailUnderway, onMailChanged } from '../../sync/mail-underway.ts'
 import { MAILS_AT_ONCE, MailCopies } from './mail-copies.ts'
 import { type CountedMail, type MergeRule, mergeRule } from './merged-mail.ts'
 
@@ -46,7 +45,6 @@ export class MailFollower {
       useApp.subscribe((next, before) => next.accounts !== before.accounts && this.renewRule()),
       useFolders.subscribe((next, before) => next.lists !== before.lists && this.renewRule())
     )
-    this.fill(mailUnderway())
     const inbox = this.readInbox()
     const all = Promise.all([inbox, this.readOtherFolders(), insightFacts.readAll()]).then(() => {
       this.newer = null
@@ -69,7 +67,8 @@ export class MailFollower {
   }
 
   private async readInbox(): Promise<void> {
-    for (const some of slicesOf(await inboxRows.storedRows(), MAILS_AT_ONCE)) {
+    const stored = await inboxRows.storedRows()
+    for (const some of slicesOf([...stored, ...mailUnderway().map((row) => [row])], MAILS_AT_ONCE)) {
       await scheduler.yield()
       if (this.stopped) return
       for (const rows of some) this.fill(rows)
@@ -91,8 +90,8 @@ export class MailFollower {
     this.changed()
   }
 
-  private follow({ stored, deleted }: RowChanges): void {
-    for (const row of stored) {
+  private follow({ stored, filed, deleted }: MailChanges): void {
+    for (const row of [...filed, ...stored]) {
       this.copies.set(row)
       this.newer?.add(row.id)
     }
