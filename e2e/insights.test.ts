@@ -71,7 +71,7 @@ const inMail = (text: string) => program.page.frameLocator('iframe').getByText(t
 
 async function open(subject: string): Promise<void> {
   await row(subject).click()
-  await program.page.getByRole('region', { name: 'Summary' }).getByText(subject).waitFor()
+  await program.page.getByRole('note', { name: 'Summary' }).getByText(subject).waitFor()
 }
 
 async function regenerate(): Promise<void> {
@@ -83,7 +83,7 @@ async function regenerate(): Promise<void> {
 
 test('a summary links only to what the mail links to', async () => {
   await open('Flight')
-  const links = program.page.getByRole('region', { name: 'Summary' }).getByRole('link')
+  const links = program.page.getByRole('note', { name: 'Summary' }).getByRole('link')
   expect(await links.evaluateAll((all) => all.map((link) => link.getAttribute('href')))).toEqual([
     'https://shop.test/pay'
   ])

@@ -109,7 +109,8 @@ test('a search of the mailbox outlives a change of page, and shows nothing once 
 
 test.each([
   ['the dialog is closed', () => ui().openAiSignIn(), 'Close'],
-  ['the welcome is skipped', () => useUi.setState({ onboardingDismissed: false }), 'Skip for now']
+  ['the welcome is skipped', () => useUi.setState({ onboardingDismissed: false }), 'Skip for now'],
+  ['an own key is preferred', () => useUi.setState({ onboardingDismissed: false }), 'Use your own key']
 ])('a search of the mailbox ends when %s', async (_name, open, leave) => {
   open()
   const cancel = await searchMailbox()

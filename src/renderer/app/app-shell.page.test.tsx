@@ -62,6 +62,18 @@ test('the smallest window holds the sidebar, the list and an open mail', async (
   expect(reader.element().getBoundingClientRect().right).toBeLessThanOrEqual(1080)
 })
 
+test('in a window too narrow for all panes, the sidebar comes when it is asked for, and the list makes room', async () => {
+  await page.viewport(720, 640)
+  ui().toggleSidebar()
+  await row(first).click()
+  const reader = page.getByRole('region', { name: 'Reader' })
+  await page.getByRole('button', { name: 'Show sidebar' }).click()
+  await expect.element(page.getByRole('navigation', { name: 'Mailboxes' })).toBeVisible()
+  expect(reader.element().getBoundingClientRect().right).toBeLessThanOrEqual(720)
+  await page.getByRole('button', { name: 'Hide sidebar' }).click()
+  await expect.element(page.getByRole('button', { name: 'Show sidebar' })).toBeVisible()
+})
+
 test('keys step through the list and act on the open mail, or on all that is checked', async () => {
   await press('j')
   expect(opened()).toBe(first.id)

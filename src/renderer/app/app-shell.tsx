@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useRef } from 'react'
+import { lazy, Suspense, useEffect, useLayoutEffect, useRef } from 'react'
 import { AddAccountDialog } from '../accounts/add-account-dialog.tsx'
 import { SubscriptionPromptDialog } from '../ai-account/billing/subscription-prompt-dialog.tsx'
 import { MailboxSignInPrompt } from '../ai-account/sign-in/mailbox-sign-in-prompt.tsx'
@@ -64,8 +64,11 @@ function Panes() {
   // The smallest window has room for all panes, until its text is enlarged. Then the sidebar gives way, and the list last.
   const fitsSidebar = useIsWide(frame, PANE_LIMITS.sidebar.min + PANE_LIMITS.list.min + READER_MIN_WIDTH)
   const fitsList = useIsWide(frame, RAIL_WIDTH + PANE_LIMITS.list.min + READER_MIN_WIDTH)
-  const expanded = hasRightPane && (readerExpanded || !fitsList)
-  const showsRail = collapsed || expanded || (hasRightPane && !fitsSidebar)
+  const isTight = hasRightPane && !fitsSidebar
+  useLayoutEffect(() => useUi.setState({ sidebarPlace: isTight ? 'gives-way' : 'free' }), [isTight])
+  const askedFor = useUi(({ sidebarPlace }) => sidebarPlace === 'asked-for')
+  const showsRail = collapsed || (hasRightPane && readerExpanded) || (isTight && !askedFor)
+  const expanded = hasRightPane && (readerExpanded || !fitsList || (isTight && !showsRail))
   return (
     <div ref={frame} className="flex h-full">
       {showsRail ? <SidebarRail /> : <Sidebar />}

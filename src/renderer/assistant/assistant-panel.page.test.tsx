@@ -106,3 +106,14 @@ test('a new email, too, says that other mail was read for it', async () => {
   useAssistant.setState({ chat: addTurn(addTurn(chat, lookup), { id: 'answer', at: 3, role: 'assistant', text }) })
   await expect.element(page.getByText('Written after reading other emails (“Salary”).')).toBeVisible()
 })
+
+test('a reply’s draft names whom the mail wants answered, not its sender', async () => {
+  const mail = makeMessage({ uid: 1, from: { name: 'Ann', email: 'ann@x.test' }, replyTo: [{ email: 'desk@y.test' }] })
+  await putMessages(db, [mail])
+  await attachMail(mail.id)
+  askQuestion('Draft a reply')
+  const { chat } = useAssistant.getState()
+  const text = `<draft>Subject: Re: ${mail.subject}\n\nHi</draft>`
+  useAssistant.setState({ chat: addTurn(chat, { id: 'answer', at: Date.now(), role: 'assistant', text }), run: null })
+  await expect.element(page.getByRole('region', { name: 'Draft' }).getByText('desk@y.test')).toBeVisible()
+})

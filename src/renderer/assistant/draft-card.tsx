@@ -14,6 +14,7 @@ import { useAssistant } from './assistant-store.ts'
 import { composeFromDraft } from './compose-from-draft.ts'
 import { copyAnswer } from './copy-answer.ts'
 import { Caret } from './rich-text.tsx'
+import { useRecipient } from './use-recipient.ts'
 
 /** Where a draft stands in the chat. */
 interface DraftPlace {
@@ -24,9 +25,9 @@ interface DraftPlace {
 /** A mail that the assistant wrote; without a place it is still being written. */
 export function DraftCard({ part, place }: { readonly part: DraftPart; readonly place?: DraftPlace }) {
   const { draft, replyTo } = part
-  const sender = replyTo && displayName(replyTo.from)
+  const recipient = useRecipient(replyTo)
   const Icon = replyTo ? Reply : PenLine
-  const finished = replyTo ? `Reply to ${sender}` : 'New email'
+  const finished = replyTo ? `Reply to ${displayName(replyTo.from)}` : 'New email'
   return (
     <section
       aria-label="Draft"
@@ -37,7 +38,7 @@ export function DraftCard({ part, place }: { readonly part: DraftPart; readonly 
         <span className="truncate">{place ? finished : 'Writing a draft…'}</span>
       </h2>
       <dl className="grid select-text grid-cols-[auto_1fr] gap-x-4 gap-y-1 border-line border-b-[0.5px] pb-3 text-sm">
-        <Field name="To" value={draft.to || sender} hint="Add the recipient in Compose" />
+        <Field name="To" value={draft.to || recipient} hint="Add the recipient in Compose" />
         {draft.cc !== '' && <Field name="Cc" value={draft.cc} />}
         {draft.bcc !== '' && <Field name="Bcc" value={draft.bcc} />}
         <Field name="Subject" value={replyTo ? replySubject(replyTo.subject) : draft.subject} hint="No subject yet" />

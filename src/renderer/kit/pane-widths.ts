@@ -69,5 +69,7 @@ function laidOut(element: Element): readonly Element[] {
   return getComputedStyle(element).display === 'contents' ? Array.from(element.children) : [element]
 }
 
-/** The style of what stands at the right. In a window enlarged so far that nothing fits beside it, it takes what there is. */
-export const READER_PLACE = { minWidth: `min(${READER_MIN_WIDTH}px, 100vw - ${RAIL_WIDTH}px)` } as const
+/** The style of what stands at the right. In a much enlarged window it takes what the narrowest sidebar and its margin leave. */
+export const READER_PLACE = {
+  minWidth: `min(${READER_MIN_WIDTH}px, 100vw - ${PANE_LIMITS.sidebar.min + 8}px)`
+} as const

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { avatarColors, displayName, formatAddress, initials, listCounterpart, parseAddressList } from './people.ts'
+import {
+  avatarColors,
+  displayName,
+  firstName,
+  formatAddress,
+  initials,
+  listCounterpart,
+  parseAddressList
+} from './people.ts'
 
 test.each([
   [{ email: 'ann.lee@mail.test' }, 'ann.lee', 'AL'],
@@ -20,6 +28,19 @@ test.each([
 ])('%o', (address, name, letters) => {
   expect(displayName(address)).toBe(name)
   expect(initials(address)).toBe(letters)
+})
+
+test.each([
+  ['Ann Lee, PhD', 'Ann'],
+  ['Lee, Ann', 'Ann'],
+  ['Dra. Carmen Ruiz', 'Carmen'],
+  ['Prof. Dr. med. Jan Vos', 'Jan'],
+  ['Ruiz, Dott.ssa Carmen', 'Carmen'],
+  ['Dr Lee', 'Lee'],
+  ['Ing Lee', 'Ing'],
+  ['Dr.', 'Dr.']
+])('%s is called %s', (name, called) => {
+  expect(firstName({ name, email: '' })).toBe(called)
 })
 
 test('an address field is split where a mail program would', () => {

@@ -6,6 +6,7 @@ import {
   withAsciiDomain
 } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { withoutTitles } from '../../shared/polite-titles.ts'
 import { squashWhitespace, visibleText } from '../../shared/text.ts'
 
 export interface AvatarColors {
@@ -52,7 +53,7 @@ function addressesIn(name: string): readonly string[] {
 
 /** In "Lee, Ann" it stands behind the comma; in "Ann Lee, PhD" it doesn't. */
 export function firstName(address: MailAddress): string {
-  const name = displayName(address)
+  const name = withoutTitles(displayName(address))
   return /^[^\s,]+,\s*([^\s,]+)/.exec(name)?.[1] ?? name.split(/[\s,]+/, 1)[0] ?? ''
 }
 

@@ -27,7 +27,8 @@ export function SummaryCard({ message, insight, state, onSummarize, onRegenerate
   if (state === 'ready' && !insight) return null
   const loading = state === 'loading'
   return (
-    <section
+    <div
+      role="note"
       aria-label="Summary"
       aria-busy={loading}
       className="flex select-text flex-col gap-2 rounded-[20px] bg-accent-soft p-4"
@@ -41,7 +42,7 @@ export function SummaryCard({ message, insight, state, onSummarize, onRegenerate
         {!loading && <RegenerateButton onRegenerate={onRegenerate} />}
       </div>
       {loading || !insight ? <SummarySkeleton /> : <SummaryText message={message} insight={insight} />}
-    </section>
+    </div>
   )
 }
 

@@ -38,6 +38,8 @@ interface UiState {
   readonly checked: CheckedSelection
   readonly search: string
   readonly sidebarCollapsed: boolean
+  /** Where the window is too narrow for all panes the sidebar gives way, unless it was asked for: then the list does. */
+  readonly sidebarPlace: 'free' | 'gives-way' | 'asked-for'
   readonly expandedNav: readonly string[]
   readonly readerExpanded: boolean
   /** The assistant's panel stands in the reader's place. */
@@ -104,6 +106,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   visibleIds: [],
   search: '',
   sidebarCollapsed: true,
+  sidebarPlace: 'free',
   expandedNav: [],
   readerExpanded: false,
   assistantOpen: false,
@@ -117,7 +120,12 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   onboardingDismissed: isOnboardingDismissed(),
   toasts: [],
 
-  setView: (view) => set({ view, ...FRESH_LIST, visibleIds: [], search: '', readerExpanded: false }),
+  setView: (view) =>
+    set(({ sidebarPlace }) => ({
+      ...{ view, ...FRESH_LIST, visibleIds: [], search: '', readerExpanded: false },
+      // Beside a draft or the assistant, the list that was chosen there takes its place back.
+      sidebarPlace: sidebarPlace === 'free' ? 'free' : 'gives-way'
+    })),
   setTab: (tab) => set({ tab, ...FRESH_LIST }),
   setFilter: (filter) => set({ filter, ...FRESH_LIST }),
   pruneFilterAccounts: (accountIds) => set(({ filter }) => ({ filter: withKnownAccounts(filter, accountIds) })),
@@ -148,10 +156,14 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   setSearch: (search) => set({ search }),
 
   toggleSidebar: () =>
-    set(({ sidebarCollapsed, readerExpanded }) =>
-      !sidebarCollapsed && !readerExpanded
+    set(({ sidebarCollapsed, sidebarPlace, readerExpanded }) =>
+      !sidebarCollapsed && !readerExpanded && sidebarPlace !== 'gives-way'
         ? { sidebarCollapsed: true }
-        : { sidebarCollapsed: false, readerExpanded: false }
+        : {
+            sidebarCollapsed: false,
+            sidebarPlace: sidebarPlace === 'free' ? 'free' : 'asked-for',
+            readerExpanded: false
+          }
     ),
   toggleNavExpanded: (key) =>
     set(({ expandedNav }) => ({

@@ -37,6 +37,11 @@ test('hides every code of a long exchange', () => {
   expect(told('Re: Fwd: Acme', text)).not.toMatch(/483920|771204/)
 })
 
+test('a code far down in a long exchange is found by its full name alone', () => {
+  const text = `${'We talked about the account.\n'.repeat(200)}> Your login code:\n>\n> 483920\n> Error code 4041`
+  expect(told('Re: Fair', text)).toMatch(/> \[redacted code\]\n> Error code 4041$/)
+})
+
 test.each([
   ['Your trip', 'Your confirmation code is QX7T2P\nPassenger: Mara Lind'],
   ['Ihr Termin', 'Der Bestätigungscode lautet 7K2M9'],

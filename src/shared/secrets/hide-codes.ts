@@ -7,8 +7,10 @@ import { codeInSubject, codesInLines } from './verification-code.ts'
 // The secret finder knows a code only by the words right beside it. A mail as a whole says more: its subject may
 // tell what the number in its text is. Whatever leaves the computer loses these codes, too.
 
-/** Codes stand at the top of their mails. */
-export const MAX_CODE_SEARCH_CHARS = 4000
+/** As much of a mail as a prompt takes: a long exchange has its codes far down. */
+export const MAX_CODE_SEARCH_CHARS = 60_000
+/** Further down, "code" alone is mostly that of an error, a customer or a colour. */
+const MAX_GENERIC_CHARS = 4000
 const MAX_SUBJECT_CHARS = 300
 const MAX_CODES = 20
 const QUOTE_MARKS = /^[>\s]+/
@@ -37,12 +39,16 @@ export function findCodes(mail: MailWithCodes): readonly string[] {
   const subject = withoutPrefixes(mail.subject.slice(0, MAX_SUBJECT_CHARS))
   const text = `${subject}\n${mail.text.slice(0, MAX_CODE_SEARCH_CHARS)}`
   if (!/\d/.test(text)) return []
-  const all = text.split('\n').map((line) => line.replace(QUOTE_MARKS, '').trim())
+  const all = linesOf(text)
   const lines = all.filter((line) => !NON_AUTH_CONTEXT.test(line))
   const plain = lines.join('\n')
   const shown = NON_AUTH_CONTEXT.test(subject)
     ? []
-    : [codeInSubject(subject, !mail.hasListUnsubscribe), ...codesInLines(all, subject, !mail.hasListUnsubscribe)]
+    : [
+        codeInSubject(subject, !mail.hasListUnsubscribe),
+        ...codesInLines(all, subject, false),
+        ...codesInLines(linesOf(text.slice(0, MAX_GENERIC_CHARS)), subject, !mail.hasListUnsubscribe)
+      ]
   const named = [
     ...shown.filter((code) => code !== null && !YEAR.test(code)),
     ...Array.from(plain.matchAll(YOUR_CODE_IS), ([, number]) => number),
@@ -61,6 +67,10 @@ export function hideCodes(text: string, codes: readonly string[], mark = (_code:
   const spellings = codes.map((code) => [...code.replace(/[ -]/g, '')].map(RegExp.escape).join('[\\s-]{0,8}'))
   const pattern = new RegExp(`(?<!${WORD_CHARACTER})(?:${spellings.join('|')})(?!${WORD_CHARACTER})`, 'giu')
   return text.replace(pattern, (code) => mark(code))
+}
+
+function linesOf(text: string): readonly string[] {
+  return text.split('\n').map((line) => line.replace(QUOTE_MARKS, '').trim())
 }
 
 function firstNumberIn(text: string): string | undefined {

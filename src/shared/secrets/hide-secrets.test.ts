@@ -32,6 +32,11 @@ const SECRETS = [
   ['您的验证码是483920，请勿泄露', `您的验证码是${CODE}，请勿泄露`],
   ['验证码483920，5分钟内有效', `验证码${CODE}，5分钟内有效`],
   ['您的PIN为4839', `您的PIN为${CODE}`],
+  [
+    'Your PIN to collect the parcel is 4839. Parcel 5512093',
+    `Your PIN to collect the parcel is ${CODE}. Parcel 5512093`
+  ],
+  ['Codice di ritiro: 4839, ordine 88120', `Codice di ritiro: ${CODE}, ordine 88120`],
   ['Tu código de verificación es AB-1234', `Tu código de verificación es ${CODE}`],
   ['Verification code 483920', `Verification code ${CODE}`],
   ['Your verification\ncode is 483920', `Your verification\ncode is ${CODE}`],

@@ -19,6 +19,8 @@ interface SecretNames {
   /** Parts of words in mail about signing in, and their beginnings in mail about orders, bookings and parcels. */
   readonly signIn?: string
   readonly booking?: string
+  /** The code for which a parcel is handed out. */
+  readonly pickup?: string
 }
 
 /** Some languages let a word end in many ways. */
@@ -32,7 +34,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     your: 'your',
     password: `password|passwd|pwd|pass\\s?phrase|passcode|${wholeWord('pw')}`,
     is: 'is',
-    isYour: 'is your'
+    isYour: 'is your',
+    pickup: '(?:pick-?up|collection|delivery|locker)[\\s-]{0,3}(?:code|pin)'
   },
   de: {
     code: '(?:sicherheits|verifizierungs|anmelde|login|einmal|zugangs|freischalt|aktivierungs)[\\s-]?(?:code|pin|tan)|einmal(?:pass|kenn)wort',
@@ -42,17 +45,19 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'ist|lautet',
     isYour: 'ist (?:ihr|dein)',
     signIn: 'anmeld|einlogg|bestätig|sicherheit',
-    booking: 'buchung|reise|flug|passagier|termin(?!a)|bestell|sendung|postleitzahl|gutschein|rabatt'
+    booking: 'buchung|reise|flug|passagier|termin(?!a)|bestell|sendung|postleitzahl|gutschein|rabatt',
+    pickup: '(?:abhol|paket|zustell)[\\s-]?(?:code|pin)'
   },
   fr: {
     code: "code (?:de (?:v[ée]rification|s[ée]curit[ée]|connexion|validation)|d['’](?:acc[èe]s|authentification|activation)|[àa] usage unique)",
     confirmation: 'code de confirmation',
     your: 'votre|ton',
     password: 'mot de passe',
-    is: 'est',
+    is: 'est(?: le)?',
     isYour: 'est (?:votre|ton)',
     signIn: 'connexion|connecter|vérifi',
-    booking: 'réservation|voyage|passager|rendez-vous|commande|billet|colis|réduction|code client'
+    booking: 'réservation|voyage|passager|rendez-vous|commande|billet|colis|réduction|code client',
+    pickup: 'code de (?:retrait|livraison)'
   },
   es: {
     code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)',
@@ -63,7 +68,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'es',
     isYour: 'es (?:tu|su)',
     signIn: 'inici(?:o|ar|a) (?:de )?sesión|verific|acceso|acceder',
-    booking: 'reservas?(?!\\p{L})|vuelo|viaje|pasajer|(?:su|tu|seu) pedido|billete|descuento|cupón|promocional'
+    booking: 'reservas?(?!\\p{L})|vuelo|viaje|pasajer|(?:su|tu|seu) pedido|billete|descuento|cupón|promocional',
+    pickup: 'c[óo]digo de (?:recogida|entrega)'
   },
   pt: {
     code: 'c[óo]digo de (?:verifica[çc][ãa]o|seguran[çc]a|acesso|login|ativa[çc][ãa]o|autentica[çc][ãa]o|uso [úu]nico)',
@@ -73,7 +79,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'é',
     isYour: 'é (?:o )?(?:seu|teu)',
     signIn: 'iniciar sessão|acess|entrar',
-    booking: 'viagem|passageir|encomenda|desconto|cupom'
+    booking: 'viagem|passageir|encomenda|desconto|cupom',
+    pickup: 'c[óo]digo de (?:levantamento|retirada|recolha)'
   },
   it: {
     code: "codice (?:di (?:verifica|sicurezza|accesso|attivazione|autenticazione)|per (?:l['’]accesso|accedere|verificare)|monouso|temporaneo|usa e getta|otp)|password (?:monouso|usa e getta)",
@@ -85,7 +92,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     isYour: 'è il (?:tuo|suo|vostro)',
     signIn: 'acced|accesso|verific',
     booking:
-      'prenotazion|volo|viaggio|passegger|appuntamento|ordine|biglietto|spedizion|sconto|promozional|postale|codice (?:cliente|fiscale)'
+      'prenotazion|volo|viaggio|passegger|appuntamento|ordine|biglietto|spedizion|sconto|promozional|postale|codice (?:cliente|fiscale)',
+    pickup: 'codice di (?:ritiro|consegna)'
   },
   nl: {
     code: '(?:verificatie|beveiligings|inlog|toegangs|activerings|activatie)[\\s-]?code|eenmalige (?:toegangs)?code',
@@ -95,7 +103,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'luidt',
     isYour: 'is (?:je|jouw|uw)',
     signIn: 'inlog|aanmeld|verifi|bevestig',
-    booking: 'boeking|reservering|vlucht|passagier|afspraak|bestelling|korting'
+    booking: 'boeking|reservering|vlucht|passagier|afspraak|bestelling|korting',
+    pickup: 'afhaalcode|pincode'
   },
   sv: {
     code: '(?:verifierings|säkerhets|inloggnings|engångs|aktiverings)kod(?:en)?',
@@ -106,7 +115,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'är',
     isYour: 'är din',
     signIn: 'logga in|inlogg|verifier|bekräft',
-    booking: 'bokning|flyg|passagerare|beställning'
+    booking: 'bokning|flyg|passagerare|beställning',
+    pickup: '(?:upp)?hämt(?:nings)?kod(?:en)?'
   },
   da: {
     code: '(?:verifikations|verificerings|sikkerheds|login|engangs|aktiverings)[\\s-]?koden?',
@@ -116,14 +126,16 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'er',
     isYour: 'er din',
     signIn: 'log(?:ge)? ind|bekræft',
-    booking: 'flyrejse|rejse|passager|bestilling|rabat'
+    booking: 'flyrejse|rejse|passager|bestilling|rabat',
+    pickup: 'afhentningskoden?'
   },
   no: {
     code: '(?:verifiserings|verifikasjons|sikkerhets|innloggings|påloggings)koden?',
     confirmation: 'bekreftelseskoden?',
     password: 'passord(?:et)?',
     signIn: 'logg(?:e)? inn|innlogg|pålogg|bekreft',
-    booking: 'flyreise|passasjer'
+    booking: 'flyreise|passasjer',
+    pickup: 'hentekoden?'
   },
   fi: {
     code: '(?:todennus|varmennus|turva|kirjautumis|kertakäyttö|aktivointi)koodi(?:si)?',
@@ -134,7 +146,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: `(?<=salasana${END} )on`,
     isYour: 'on(?= (?:\\S{1,20} ){0,2}\\S{0,20}koodi)(?: \\S{1,20}-)?',
     signIn: 'kirjaud|kirjautu|vahvist',
-    booking: 'varau[sk]|matkustaj|tilau[sk]|alennus'
+    booking: 'varau[sk]|matkustaj|tilau[sk]|alennus',
+    pickup: 'noutokoodi(?:si)?'
   },
   pl: {
     code: `kod${END} (?:weryfikacyjn|bezpieczeństwa|dostępu|(?:do )?logowania|aktywacyjn|jednorazow|autoryzacyjn)${END}|jednorazow${END} (?:kod|hasł)${END}`,
@@ -145,7 +158,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: '(?<=hasło )to|brzmi',
     isYour: 'to twój',
     signIn: 'logowa|zaloguj|weryfik|potwierd',
-    booking: 'rezerwacj|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow'
+    booking: 'rezerwacj|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow',
+    pickup: `kod${END} odbioru`
   },
   cs: {
     code: '(?:ověřovací|bezpečnostní|přihlašovací|aktivační|autorizační|jednorázový) kód|jednorázové heslo',
@@ -156,7 +170,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'je|zní',
     isYour: 'je (?:váš|tvůj)',
     signIn: 'přihlá|přihlaš|ověř',
-    booking: 'rezervac|letenk|cestujíc|objednáv|schůzk|slev|poštovní'
+    booking: 'rezervac|letenk|cestujíc|objednáv|schůzk|slev|poštovní',
+    pickup: 'kód (?:pro|k) vyzvednutí'
   },
   ru: {
     code: `код${END} (?:проверки|безопасности|доступа|авторизации|активации|верификации|(?:для )?входа)|(?:проверочн|одноразов|защитн)${END} (?:код|парол)${END}`,
@@ -167,7 +182,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: '(?<=парол[ья] )[-–—]',
     isYour: '[-–—] ваш',
     signIn: 'вход|войти|войдите|подтверд|авториз',
-    booking: 'бронировани|брон[ьи]|рейс|поездк|пассажир|заказ|скидк|купон'
+    booking: 'бронировани|брон[ьи]|рейс|поездк|пассажир|заказ|скидк|купон',
+    pickup: `код${END} (?:получения|выдачи)|${wholeWord(`пин(?:-?код${END})?`)}`
   },
   uk: {
     code: `код${END} (?:перевірки|безпеки|доступу|авторизації|активації|(?:для )?входу)|одноразов${END} (?:код|парол)${END}`,
@@ -182,7 +198,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     yourCode: 'kodunuz',
     password: `(?:şifre|parola)${END}`,
     signIn: 'giriş|oturum|doğrula',
-    booking: 'rezervasyon|uçuş|seyahat|yolcu|randevu|sipariş|[iİ]ndirim|posta kod'
+    booking: 'rezervasyon|uçuş|seyahat|yolcu|randevu|sipariş|[iİ]ndirim|posta kod',
+    pickup: `teslim(?:at)? kod${END}`
   },
   ar: {
     code: '(?:رمز|كود) (?:التحقق|الأمان|الدخول|التفعيل|الوصول)',
@@ -203,7 +220,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     isYour: '(?:是|为|為)(?:您|你)的',
     signIn: '登录|登入|注册|註冊|验证|驗證|身份|安全|重置密码|重置密碼',
     booking:
-      '优惠|優惠|折扣|促销|促銷|兑换|兌換|邀请码|邀請碼|订单|訂單|物流|快递|快遞|运单|運單|预订|預訂|行程|航班|旅客|乘客|酒店|预约|預約|发票|發票|邮编|郵編'
+      '优惠|優惠|折扣|促销|促銷|兑换|兌換|邀请码|邀請碼|订单|訂單|物流|快递|快遞|运单|運單|预订|預訂|行程|航班|旅客|乘客|酒店|预约|預約|发票|發票|邮编|郵編',
+    pickup: '提取码|提取碼|取件码|取件碼'
   },
   ja: {
     code: '(?:認証|セキュリティ|ログイン)コード|ワンタイム(?:パスワード|コード)',

@@ -60,6 +60,8 @@ export const ADDRESS_PASSWORD = /:\/\/[^\s/?#:@"'<>]{0,100}:(?<value>[^\s/?#"'<>
 
 /** As in "password for your account is". */
 const FILLER = raw`(?:[ \t]+[\p{L}'’]{1,20}){0,3}?`
+/** As in "PIN to collect the parcel is": so far from the word, only "is" or a colon tells that the number belongs to it. */
+const LONG_FILLER = raw`(?:[ \t]+[\p{L}'’]{1,20}){4,7}?`
 const JOIN = raw`\s{0,3}(?:${wholeWord(secretNames('is'))}|[:：=])\s{0,3}`
 const QUOTE = `["'“‘「]?`
 
@@ -74,9 +76,9 @@ export const PASSWORD = new RegExp(
 
 const CODE_WORD = anyOf(
   secretNames('code'),
+  secretNames('pickup'),
   raw`(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[- ]time|activation|2fa|two[- ]factor)\s*number`,
-  wholeWord('pin|tan'),
-  '提取码|提取碼|取件码|取件碼'
+  wholeWord('pin|tan')
 )
 const CONFIRMATION_WORD = secretNames('confirmation')
 /** A traveller asks for the "confirmation code" of a booking, which has letters more often than not. */
@@ -86,7 +88,7 @@ const ALL_DIGITS = raw`(?=\D{0,80}(?<![a-z-])\d{4,8}(?![a-z\d]))`
 const AFTER_CJK = raw`(?<=[\u3040-\ud7af])`
 
 export const CODE_AFTER_WORD = new RegExp(
-  raw`(?:${CODE_WORD}|${CONFIRMATION_WORD}${ALL_DIGITS})${FILLER}(?:${JOIN}|\s{1,3}|${AFTER_CJK})${QUOTE}(?=[a-z-]{0,11}\d)(?<value>[a-z\d][a-z\d-]{2,10}[a-z\d])(?![a-z\d])`,
+  raw`(?:${CODE_WORD}|${CONFIRMATION_WORD}${ALL_DIGITS})(?:${FILLER}(?:${JOIN}|\s{1,3}|${AFTER_CJK})|${LONG_FILLER}${JOIN})${QUOTE}(?=[a-z-]{0,11}\d)(?<value>[a-z\d][a-z\d-]{2,10}[a-z\d])(?![a-z\d])`,
   'giu'
 )
 

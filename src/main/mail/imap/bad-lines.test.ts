@@ -131,6 +131,15 @@ test('mail that the server can’t read hides no other, at the top, in the middl
   expect([uidsOf(again), missedOf(again)]).toEqual([[5], ['1 gone', '7 withheld']])
 }, 30_000)
 
+test('an inbox whose only mail can’t be read is in order', async () => {
+  const { account, sync } = mailbox(small(1))
+  setReadable(dovecot, account.username, 1, false)
+  const first = await sync()
+  expect([first.highestUid, missedOf(first)]).toEqual([1, ['1 withheld']])
+  setReadable(dovecot, account.username, 1, true)
+  expect(uidsOf(await sync({ uidValidity: first.uidValidity, sinceUid: 1, missedIds: ['1'] }))).toEqual([1])
+})
+
 test('a server that limits its rate brings something with each look', async () => {
   const { sync } = mailbox(small(7))
   let left = 0

@@ -57,6 +57,8 @@ async function askForPiece(line: FolderLine, uid: number, start: number): Promis
 async function handsOutAnother(line: FolderLine, uid: number): Promise<boolean> {
   const { mailbox } = await line.open()
   const count = mailbox ? mailbox.exists : 0
+  // Beside the only message there is none to judge the server by, and passing over hides no more than that one.
+  if (count === 1) return true
   for (const position of new Set([Math.ceil(count / 2), 1, count, Math.ceil(count / 4), count - 1])) {
     if (position < 1) continue
     const client = await line.open()

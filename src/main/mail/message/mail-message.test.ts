@@ -263,6 +263,19 @@ test('what calls itself inline is a file, unless it is the mail’s first text o
   expect(attachments.filter(({ inline }) => inline)).toEqual([])
 })
 
+test('an attached mail without a name bears its subject', async () => {
+  const attached = (mail: string) => `Content-Type: message/rfc822\nContent-Disposition: attachment\n\n${mail}`
+  const { attachments } = await convert(
+    multipart(
+      'mixed',
+      'Content-Type: text/plain\n\nSee these',
+      attached('From: a@x.test\nSubject: =?utf-8?Q?Caf=C3=A9?= 3/4\nContent-Type: text/plain\n\nHi'),
+      attached('From: a@x.test\n\nSubject: none')
+    )
+  )
+  expect(attachments.map(({ filename }) => filename)).toEqual(['Café 3-4.eml', 'attachment-2.eml'])
+})
+
 test.each([
   ['Date: Sat, 1 Mar 2085 10:00:00 +0000\n\nx', { date: context.internalDate }],
   ['Date: Sat, 1 Mar 2025 23:00:00 +0000\n\nx', { date: Date.UTC(2025, 2, 1, 23) }],
@@ -277,6 +290,10 @@ test.each([
   [
     'Subject: \x8a\xfa\x8c\xc0\nContent-Type: text/plain; charset=Shift_JIS\n\n\x8a\xfa\x8c\xc0',
     { subject: '期限', text: '期限' }
+  ],
+  [
+    'Subject: \xa4\xaa\xc3\xce\xa4\xe9\xa4\xbb\n\n\xa4\xaa\xc3\xce\xa4\xe9\xa4\xbb',
+    { subject: 'お知らせ', text: 'お知らせ' }
   ],
   ['Content-Type: text/html\n\n<b>citt\xe0', { snippet: 'città' }],
   [

@@ -11,6 +11,9 @@ import { MessageParser } from './message-parser.ts'
 /** A subject may fill a megabyte, and then the window. With "Re:" before it, this much can still be sent. */
 const MAX_SUBJECT_CHARS = 900
 
+/** The headers of an attached mail are looked for its subject no further. */
+const MAX_HEAD_CHARS = 64 * 1024
+
 /** What a message holds. Whatever it lacks is empty. */
 export interface ParsedMessage {
   /** All headers as they were sent. */
@@ -58,8 +61,11 @@ async function collect(parser: MessageParser): Promise<ParsedMessage> {
     }
     const content = await buffer(part.content)
     part.release?.()
-    // The checksum stands in the part only now. A part that names no type has `false`, whatever the types say.
-    attachments.push({ ...part, contentType: part.contentType || '', content })
+    // A part that names no type has `false`, whatever the types say.
+    const contentType = part.contentType || ''
+    const filename = part.filename || (contentType === 'message/rfc822' && (await nameOfMail(content)))
+    // The checksum stands in the part only now.
+    attachments.push({ ...part, contentType, content, ...(filename && { filename }) })
   }
   const { html = '', text = '', textConversionError } = body
   const messageId = parser.messageId?.trim() ?? ''
@@ -77,4 +83,12 @@ async function collect(parser: MessageParser): Promise<ParsedMessage> {
     text: textConversionError ? '' : cutText(text, MAX_BODY_CHARS),
     attachments
   }
+}
+
+/** Mail programs attach mail without a name. Its subject tells several of them apart. */
+async function nameOfMail(source: Buffer): Promise<string> {
+  const [head = ''] = source.toString('latin1', 0, MAX_HEAD_CHARS).split(/\r?\n\r?\n/, 1)
+  const { subject } = await parseSource(source.subarray(0, head.length)).catch(() => ({ subject: '' }))
+  // What stands before a slash would pass for a folder.
+  return subject && `${subject.replace(/[/\\]/g, '-')}.eml`
 }

@@ -6,6 +6,8 @@ const META_CHARSET = /<meta\b[^>]{0,200}?charset ?= ?["']?([\w:.-]{1,40})/i
 const OLD_CHARSET = 'windows-1252'
 /** How ISO-2022-JP begins Japanese. Nothing else looks like that. */
 const JAPANESE_BEGINS = ['\x1b$B', '\x1b$@']
+/** Two letters as hardly a Japanese sentence lacks them. In no other charset does EUC-JP read so by chance. */
+const HIRAGANA = /[\u3041-\u3096]{2}/
 
 /** Reads text whose charset no header names: by the `<meta>` of HTML, or else by its bytes. */
 export function decodeText(bytes: Buffer): string {
@@ -15,8 +17,8 @@ export function decodeText(bytes: Buffer): string {
 
 /**
  * UTF-8 where it is that, as no other charset looks like it by chance, while templates often keep a `<meta>` that is
- * no longer true. Else the charset that is named beside the text; without one UTF-8, even with a letter cut in half,
- * unless no letter beyond ASCII can be read as that.
+ * no longer true. Else the charset that is named beside the text; without one Japanese where it is that, or UTF-8, even
+ * with a letter cut in half, unless no letter beyond ASCII can be read as that.
  */
 export function decodeBytes(bytes: Buffer, charset?: string): string {
   if (JAPANESE_BEGINS.some((beginning) => bytes.includes(beginning)))
@@ -24,12 +26,19 @@ export function decodeBytes(bytes: Buffer, charset?: string): string {
   const told = charset !== undefined && !isUtf8(bytes) ? decodeAs(charset, bytes) : undefined
   if (told !== undefined) return told
   const text = bytes.toString()
-  return text.includes('\ufffd') && !/[^\0-\x7f\ufffd]/.test(text) ? new TextDecoder(OLD_CHARSET).decode(bytes) : text
+  if (!text.includes('\ufffd')) return text
+  const japanese = decodeAs('euc-jp', bytes, { fatal: true }) ?? ''
+  if (HIRAGANA.test(japanese)) return japanese
+  return /[^\0-\x7f\ufffd]/.test(text) ? text : new TextDecoder(OLD_CHARSET).decode(bytes)
 }
 
-function decodeAs(charset: string, bytes: Buffer): string | undefined {
+function decodeAs(
+  charset: string,
+  bytes: Buffer,
+  options?: ConstructorParameters<typeof TextDecoder>[1]
+): string | undefined {
   try {
-    const decoder = new TextDecoder(charset)
+    const decoder = new TextDecoder(charset, options)
     // What could be read byte by byte up to here is no UTF-16, whatever it says.
     return decoder.encoding.startsWith('utf-') ? undefined : decoder.decode(bytes)
   } catch {

@@ -71,11 +71,17 @@ export function SignedOutCard({ layout }: { readonly layout: Layout }) {
       {step.kind === 'sign-in' && !ownKey && (
         <p className={`border-line border-t-[0.5px] pt-4 text-muted text-sm ${onboarding ? 'text-center' : ''}`}>
           Have an API key from OpenAI or another provider?{' '}
-          <LinkButton onClick={goToOwnKey}>Use your own key</LinkButton>
+          <LinkButton onClick={preferOwnKey}>Use your own key</LinkButton>
         </p>
       )}
     </div>
   )
+}
+
+/** The welcome screen stays open behind the settings, and a sign-in there would go on. */
+function preferOwnKey(): void {
+  giveUpQuickSignIn()
+  goToOwnKey()
 }
 
 function ModeTabs({ current, form }: { readonly current: Step['kind']; readonly form: AccountForm }) {

@@ -61,6 +61,14 @@ test('the frame is as high as the mail, also when the mail changes', async () =>
   await until(() => height() === folded)
 })
 
+test('all text can be selected, whatever the mail says', async () => {
+  const mail = await show({
+    html: '<style>#a{user-select:none!important}</style><p id="a">A</p><p style="color:red;-webkit-user-select:none!important">B</p>'
+  })
+  const all = [...mail.querySelectorAll('p')].map((text) => mail.defaultView?.getComputedStyle(text).userSelect)
+  expect(all).toEqual(['text', 'text'])
+})
+
 test('a mail that was hidden for a while is still where the user had scrolled it', async () => {
   host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
   await show({ html: '<div style="height:900px">Long</div>' })

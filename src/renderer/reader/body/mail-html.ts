@@ -22,6 +22,7 @@ export function sanitizedBody(html: string, expandQuotes: boolean, inlineImages:
   titleLinks(body)
   completeSchemeRelativeLinks(body)
   removeTrackingPixels(body)
+  letSelect(body)
   if (inlineImages.size > 0) resolveInlineImages(body, inlineImages)
   keepToLightRules(body)
   foldQuotes(body, { expanded: expandQuotes })
@@ -49,6 +50,13 @@ function removeTrackingPixels(body: Element): void {
       (side) => image.style.getPropertyValue(side) || image.getAttribute(side) || ''
     )
     if (sides.every((side) => PIXEL_SIZE.test(side))) image.remove()
+  }
+}
+
+/** No rule of ours wins over an element's own "!important". */
+function letSelect(body: Element): void {
+  for (const element of body.querySelectorAll<HTMLElement>('[style*="user-select" i]')) {
+    element.style.removeProperty('user-select')
   }
 }
 

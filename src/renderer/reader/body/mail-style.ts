@@ -13,7 +13,7 @@ export const GROUND_PROPERTY = '--pelliwick-ground'
 /**
  * Rules in :where() weigh nothing, so that every rule of the mail's own wins over them. Images shrink with the
  * reader but keep the shape that the mail gives them: old mail stretches a single dot to make room.
- * What the mail says about selecting never counts.
+ * What the mail says about selecting never counts: what is important in a layer wins over all that stands in none.
  */
 const BASE_STYLE = `
 :root{color-scheme:light!important;scrollbar-width:thin;scrollbar-color:#9a9ca5 transparent}
@@ -38,7 +38,7 @@ ul{margin:.4em 0 1em;padding-left:2em}
 li{margin:.35em 0}
 li::marker{color:#1d1d1f}
 p{margin:0 0 1em}
-*{user-select:text!important}
+@layer{*{user-select:text!important}}
 `
 
 /**
