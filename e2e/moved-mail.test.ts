@@ -82,11 +82,11 @@ test('an inbox that is filed away keeps its figures, and what points at its mail
   await assistant().getByTitle('Order 12 · Ann').last().click()
   await opened('Order 12')
   await program.page.keyboard.press('Escape')
-
-  await control('Dashboard').click()
   await control(/AI schedules/).click()
   await program.page.getByText('Pay Order 11').click()
   await opened('Order 11')
+  await program.page.keyboard.press('Escape')
+  await control('Dashboard').click()
   await control(/^18 AI-suggested schedules/).click()
   await control('Add to schedule').waitFor()
 })

@@ -126,7 +126,13 @@ test('the same when a phone puts it into another folder that was opened here', a
   const { uid, uidValidity } = await receiveKnown()
   await deliverTo(account, { subject: 'Older' }, { mailbox: 'Clients' })
   await sync('Clients')
-  await bridge.mail.move({ accountId: account.id, folder: INBOX, uids: [uid], uidValidity, target: { path: 'Clients' } })
+  await bridge.mail.move({
+    accountId: account.id,
+    folder: INBOX,
+    uids: [uid],
+    uidValidity,
+    target: { path: 'Clients' }
+  })
   await syncAll()
   await expect.poll(() => rowsIn('Clients'), { timeout: 5000 }).toHaveLength(2)
   expect(await known((await rowsIn('Clients'))[1] as MessageRow)).toEqual(ALL)
