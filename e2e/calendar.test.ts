@@ -151,6 +151,21 @@ test('two installations with one account agree after two syncs each', async () =
   await expect.poll(() => cards(laptop)).toEqual(['Call Oma · Sunday, March 9 · 15:00 – 16:00'])
 })
 
+test('a schedule made in a free hour shows whatever was filtered, and the next morning shows its own day', async () => {
+  const { page } = await openCalendar()
+  await button(page, 'Done').click()
+  await page.getByLabel('Search schedules and events').fill('tax')
+  await button(page, 'Add schedule on Mar 12 at 08:00').click()
+  await page.getByRole('dialog', { name: 'New schedule' }).waitFor()
+  await page.keyboard.type('Sign the lease\n')
+  await expect.poll(() => cards(page)).toEqual(['Sign the lease · Mar 12, 08:00'])
+
+  await button(page, 'Day').click()
+  await page.clock.setFixedTime('2025-03-13T07:00:00-04:00')
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')))
+  await page.getByRole('heading', { name: 'Thursday, March 13' }).waitFor()
+})
+
 test('by keyboard alone a calendar is added, and a schedule made in a slot, moved, done and deleted', async () => {
   const { page } = await openCalendar()
   const focused = () =>

@@ -9,10 +9,11 @@ import { refusal } from './servers/model.ts'
 import { type Relay, startRelay } from './servers/relay.ts'
 import { type Smtp, startSmtp } from './servers/smtp.ts'
 
-// One user with two computers. Each test goes on where the one before has ended.
+// One user with two computers, a phone and two mailboxes. Each test goes on where the one before has ended.
 
 const dovecot = inject('dovecot')
 const ME = `replies.${process.pid}@mail.test`
+const HOME = `replies.home.${process.pid}@mail.test`
 const PATIENTLY = { timeout: 30_000 }
 
 let desk: Launched
@@ -48,7 +49,8 @@ afterAll(async () => {
 
 async function install(imapPort: number): Promise<Launched> {
   const program = await launch({ env: service.env })
-  await addMailbox(program.page, { email: ME, displayName: 'Mara', dovecot, smtp, imapPort })
+  for (const email of [ME, HOME])
+    await addMailbox(program.page, { email, displayName: 'Mara', dovecot, smtp, imapPort })
   await program.page.evaluate((input) => pelliwick?.ai.signIn(input), { email: ME, password: SERVICE_PASSWORD })
   await program.page.reload()
   // Shown once the preferences are loaded, which would close a sidebar that was opened before.
@@ -75,11 +77,11 @@ function receive(subject: string, headers = 'From: Ann Lee <ann@mail.test>'): vo
 }
 
 /** With a program that leaves no mark on the answered mail, and by a clock that is a day slow. */
-function answerOnPhone(subject: string, to: string): void {
+function answerOnPhone(subject: string, to: string, from = ME): void {
   const date = new Date(Date.now() - 86_400_000).toUTCString()
   const thread = `In-Reply-To: ${idOf(subject)}\nReferences: ${idOf(subject)}`
-  const source = `From: <${ME}>\nTo: <${to}>\nSubject: Re: ${subject}\nDate: ${date}\n${thread}\n\nFrom my phone.\n`
-  deliver(dovecot, ME, source.replaceAll('\n', '\r\n'), { mailbox: 'Sent' })
+  const source = `From: <${from}>\nTo: <${to}>\nSubject: Re: ${subject}\nDate: ${date}\n${thread}\n\nFrom my phone.\n`
+  deliver(dovecot, from, source.replaceAll('\n', '\r\n'), { mailbox: 'Sent' })
 }
 
 async function refresh(): Promise<void> {
@@ -167,9 +169,12 @@ test('of three who ask in one conversation each gets one reply, from whatever pr
   await openQueue(desk)
   await card('Trip?').getByRole('textbox').fill('Gladly, Ann.')
   await card('Trip dates?').getByRole('textbox').fill('In May.')
-  answerOnPhone('Trip dates?', 'cy@mail.test')
+  answerOnPhone('Trip dates?', 'cy@mail.test', HOME)
   await card('Trip dates?').getByRole('button', { name: 'Send', exact: true }).click()
   await shown('This reply has been sent or discarded on another device.')
+  await desk.page.getByRole('button', { name: 'Continue writing' }).click()
+  await desk.page.getByRole('textbox', { name: 'Message body' }).getByText('In May.').waitFor()
+  await button('Discard draft').click()
   await sendAs('Trip costs?', 'Ten euros.')
   await shown('Reply sent to Bob')
 

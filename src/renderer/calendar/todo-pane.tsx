@@ -1,4 +1,5 @@
-import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react'
+import { isSameDay } from 'date-fns'
+import { useCallback, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react'
 import { useTodoSources, useTodos } from '../insights/todos.ts'
 import { PANE_LIMITS } from '../kit/pane-widths.ts'
 import { ResizeHandle } from '../kit/resize-handle.tsx'
@@ -48,6 +49,12 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
   useEffect(() => {
     refreshStaleCalendars(CALENDAR_STALE_MS).catch(logRefreshFailure)
   }, [])
+  // Whoever left today's page open finds today's again in the morning.
+  const lastNow = useRef(now)
+  useEffect(() => {
+    if (!isSameDay(now, lastNow.current) && isSameDay(date, lastNow.current)) setDate(now)
+    lastNow.current = now
+  }, [now, date])
   // The keys for the next and the previous mail step through those of the to-dos.
   useEffect(() => {
     useUi.getState().setVisibleIds([...new Set(shown.flatMap(({ mailId }) => mailId ?? []))])
@@ -85,6 +92,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
             todosHidden={todosHidden}
             date={date}
             view={view}
+            query={query}
             now={now}
             onDate={setDate}
             onView={setView}

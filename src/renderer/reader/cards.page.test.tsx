@@ -5,6 +5,7 @@ import { page } from 'vitest/browser'
 import '../kit/theme.css'
 import type { AttachmentResult } from '../../bridge/mail.ts'
 import type { Insight } from '../../shared/insight.ts'
+import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { SummaryLinks } from '../mail-actions/summary-links.tsx'
 import { useApp } from '../state/app.ts'
@@ -108,6 +109,29 @@ test('a link that a card takes from the mail tells where it really leads', async
     />
   )
   await expect.element(button('Join meeting')).toHaveAttribute('title', 'https://evil.test/pay')
+})
+
+test('an open invitation tells of a later mail that moves or cancels its meeting, and leads there', async () => {
+  const calendar: CalendarInvite = {
+    ...{ uid: 'tea', title: 'Tea', start: 0, end: 3_600_000, allDay: false },
+    ...{ method: 'REQUEST', sequence: 0, status: 'needs-action' }
+  }
+  const invitation = makeMessage({ calendar })
+  const receive = (uid: number, news: Partial<CalendarInvite>) =>
+    putMessages(db, [makeMessage({ uid, date: invitation.date + uid, calendar: { ...calendar, ...news } })])
+  await putMessages(db, [invitation])
+  await receive(2, { title: 'Tea and cake' })
+  await receive(3, { method: 'REPLY', start: 1, sequence: 9 })
+  await receive(4, { uid: 'coffee', method: 'CANCEL', sequence: 9 })
+  show(<InviteCard message={invitation} />)
+  await expect.element(button('Yes')).toBeVisible()
+  expect(page.getByText('A later email').elements()).toEqual([])
+
+  await receive(5, { start: 7_200_000, end: 10_800_000, sequence: 1 })
+  await expect.element(button(/^A later email moves this meeting to /)).toBeVisible()
+  await receive(6, { method: 'CANCEL', sequence: 2 })
+  await button('A later email cancels this meeting.').click()
+  expect(useUi.getState().selectedMailId).toBe(makeMessage({ uid: 6 }).id)
 })
 
 test('a suggestion that can’t be saved can be chosen again', async () => {

@@ -6,10 +6,12 @@ import { formatEventRange } from '../kit/formats.ts'
 import { CalendarBadge } from '../kit/icons.tsx'
 import { linkTitle } from '../kit/link-title.ts'
 import { formatAddress } from '../kit/people.ts'
-import { FOCUS_RING, pillTinted } from '../kit/styles.ts'
+import { FOCUS_RING, linkButton, pillTinted } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
+import { useUi } from '../state/ui.ts'
 import { cardClass } from './card-class.ts'
+import { useLaterNews } from './later-news.ts'
 import { meetingBrand } from './meeting-brand.ts'
 import { confirmOrganizer, respondToInvite } from './respond-to-invite.ts'
 
@@ -41,6 +43,7 @@ export function InviteCard({ message }: { readonly message: MailMessage }) {
           {invite.title}
         </h2>
         <InviteDetails invite={invite} />
+        {method === 'REQUEST' && <LaterNews message={message} invite={invite} />}
         {(method === 'REQUEST' || invite.meetingUrl) && (
           <div className="mt-3.5 flex flex-wrap gap-2">
             {method === 'REQUEST' && <InviteAnswers message={message} invite={invite} />}
@@ -73,12 +76,31 @@ function InviteDetails({ invite: { start, end, allDay, location, organizer } }: 
   )
 }
 
-interface InviteAnswersProps {
+interface InvitationProps {
   readonly message: MailMessage
   readonly invite: CalendarInvite
 }
 
-function InviteAnswers({ message, invite }: InviteAnswersProps) {
+/** Nobody should promise to come to a meeting that has been moved or cancelled since. */
+function LaterNews({ message, invite }: InvitationProps) {
+  const later = useLaterNews(message)
+  if (!later?.calendar) return null
+  const { method, start, end, allDay } = later.calendar
+  if (method !== 'CANCEL' && start === invite.start && end === invite.end) return null
+  return (
+    <button
+      type="button"
+      onClick={() => useUi.getState().selectMail(later.id)}
+      className={`mt-2 whitespace-normal! text-left text-sm ${linkButton}`}
+    >
+      {method === 'CANCEL'
+        ? 'A later email cancels this meeting.'
+        : `A later email moves this meeting to ${formatEventRange(start, end, allDay)}.`}
+    </button>
+  )
+}
+
+function InviteAnswers({ message, invite }: InvitationProps) {
   const [sending, setSending] = useState<RsvpStatus | null>(null)
   const busy = useRef(false)
   const answer = async (status: RsvpStatus) => {

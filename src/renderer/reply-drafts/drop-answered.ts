@@ -1,12 +1,14 @@
 import { singleFlight } from '../../shared/single-flight.ts'
+import { endAnsweredReply } from '../composer/keep-typed-reply.ts'
+import { awaitBriefly } from '../composer/sending/last-look.ts'
 import { answerTo } from '../insights/replies/answers.ts'
-import { removeReplyDraft } from '../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
 import { awaitFolderRoles } from '../mailbox/lookup/spam-or-trash.ts'
 import { db } from '../store/database.ts'
-import type { ReplyDraft } from '../store/reply-draft.ts'
+import { isEdited, type ReplyDraft } from '../store/reply-draft.ts'
 import { listReplyDrafts } from '../store/reply-drafts.ts'
+import { syncSentFolders } from '../sync/sync-folders.ts'
 
 /** Removes the drafts of mail that has its answer, from here or from any other program. Answers how many. */
 export function dropAnsweredDrafts(): Promise<number> {
@@ -15,10 +17,15 @@ export function dropAnsweredDrafts(): Promise<number> {
 
 const run = singleFlight(async (): Promise<number> => {
   if ((await answeredDrafts()).length === 0) return 0
-  // One that an answer to later mail would end may have words by now, typed on another device.
-  await syncReplyDrafts()
+  // One may have words by now, typed on another device, and the letter in Sent tells whom a mark is for.
+  await Promise.all([syncReplyDrafts(), awaitBriefly([syncSentFolders()])])
   const answered = await answeredDrafts()
-  for (const { id } of answered) await removeReplyDraft(id)
+  const { sent } = useReplyDrafts.getState()
+  for (const draft of answered) {
+    // What was typed on another device is kept there, once that one hears of the answer.
+    if (draft.pulled && isEdited(draft) && !sent.has(draft.id)) await db.replyDrafts.delete(draft.id)
+    else await endAnsweredReply(draft)
+  }
   return answered.length
 })
 
@@ -27,5 +34,10 @@ async function answeredDrafts(): Promise<readonly ReplyDraft[]> {
   if (drafts.length > 0) await awaitFolderRoles()
   const { sent } = useReplyDrafts.getState()
   const answers = await Promise.all(drafts.map((draft) => sent.has(draft.id) || answerTo(draft)))
-  return drafts.filter((_, index) => answers[index] === true || answers[index] === 'sent')
+  return drafts.filter(({ id }, index) => !isTypedIn(id) && (answers[index] === true || answers[index] === 'sent'))
+}
+
+/** No card goes from under its writer's hands. Before it is sent, it is looked at once more. */
+function isTypedIn(id: string): boolean {
+  return document.hasFocus() && document.activeElement?.getAttribute('data-reply') === id
 }

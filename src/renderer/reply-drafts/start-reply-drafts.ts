@@ -1,7 +1,9 @@
 import type { AiAccount } from '../../bridge/ai-account.ts'
+import { keepTypedReply } from '../composer/keep-typed-reply.ts'
 import { isInSent } from '../insights/replies/answers.ts'
 import { forgetOldReplyChecks } from '../insights/replies/reply-queue.ts'
 import { replySyncAccountChanged, startReplyDraftSync } from '../insights/replies/sync/sync-schedule.ts'
+import { keepTypedWordsWith } from '../insights/replies/typed-words.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
 import { onInboxSynced } from '../sync/sync-all.ts'
@@ -21,6 +23,7 @@ export function startReplyDrafts(): () => void {
     dropAnsweredDrafts().catch((error: unknown) => console.error('[reply-drafts] could not tidy the queue:', error))
   }
 
+  keepTypedWordsWith(keepTypedReply)
   const stops = [
     startReplyDraftSync(),
     onInboxSynced((freshIds) => {

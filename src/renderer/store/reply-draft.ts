@@ -28,10 +28,12 @@ export interface ReplyDraft extends SyncedRecord {
   readonly createdAt: number
   /** Differs from `createdAt` once the user has changed the text. */
   readonly updatedAt: number
+  /** The account has brought this text: whatever was typed in it was typed on another device. */
+  readonly pulled?: true
 }
 
 /** What a draft says, without its name and the bookkeeping of the sync. */
-export type ReplyContent = Omit<ReplyDraft, 'id' | keyof SyncedRecord>
+export type ReplyContent = Omit<ReplyDraft, 'id' | 'pulled' | keyof SyncedRecord>
 
 /** What was decided for a mail, so that nobody is asked about it twice. */
 export interface ReplyCheck {

@@ -3,7 +3,7 @@ import { PopoverAnchor, PopoverContent, PopoverRoot } from '../../kit/popover.ts
 import { clockTime } from '../calendar-days.ts'
 import type { CalendarOccurrence } from '../occurrences.ts'
 import { tintStyle } from '../tints.ts'
-import { boxCard, chipCard } from './card-styles.ts'
+import { boxCard, boxTitle, chipCard } from './card-styles.ts'
 import { EventDetails } from './event-details.tsx'
 import { occurrenceWhen } from './occurrence-when.ts'
 
@@ -72,7 +72,7 @@ function CardText({ occurrence: { event, start, end, allDayRow }, continued, min
   if (minutes < ONE_LINE_MINUTES) {
     // A time that doesn't fit whole wraps into a second line, which is cut off.
     return (
-      <span className="my-auto flex h-4 flex-wrap gap-x-1.5 overflow-hidden">
+      <span className="@max-[40px]:-mx-1 my-auto flex h-4 flex-wrap gap-x-1.5 overflow-hidden">
         <span className="truncate font-medium">{event.title} </span>
         <span className="@max-[40px]:hidden tabular-nums">{clockTime(start)}</span>
       </span>
@@ -80,11 +80,14 @@ function CardText({ occurrence: { event, start, end, allDayRow }, continued, min
   }
   return (
     <>
-      <span className={`shrink-0 font-medium ${minutes < THREE_LINE_MINUTES ? 'truncate' : 'line-clamp-2'}`}>
+      <span
+        className={`${boxTitle} ${minutes < THREE_LINE_MINUTES ? 'line-clamp-1 @max-[40px]:line-clamp-2' : 'line-clamp-2 @max-[40px]:line-clamp-3'}`}
+      >
         {event.title}
       </span>
-      <span className="@max-[40px]:hidden shrink-0 truncate tabular-nums">
-        {clockTime(start)} – {clockTime(end)}
+      {/* An end that doesn't fit whole wraps into a second line, which is cut off. */}
+      <span className="@max-[40px]:hidden h-4 shrink-0 overflow-hidden tabular-nums">
+        {clockTime(start)} <span className="whitespace-nowrap">– {clockTime(end)}</span>
       </span>
     </>
   )

@@ -6,6 +6,8 @@ export interface GridProps {
   readonly days: readonly DayContents[]
   /** The date that the view is built around. */
   readonly date: number
+  /** What is searched for, if anything. */
+  readonly query: string
   readonly now: number
   readonly onOpenDay: (day: number) => void
   readonly onCreate: (dateTime: number) => void

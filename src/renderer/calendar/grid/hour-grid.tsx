@@ -7,15 +7,16 @@ import { DayNumber } from './day-number.tsx'
 import { EntryCard } from './entry-card.tsx'
 import type { GridProps } from './grid-props.ts'
 import { HourSlots } from './hour-slots.tsx'
-import { HOUR_HEIGHT, HOURS, hourLabel, minutesToPixels } from './hours.ts'
+import { HOUR_HEIGHT, HOURS, hourLabel, minutesToPixels, SCROLL_MARGIN } from './hours.ts'
 import { useColumnInView } from './use-column-in-view.ts'
+import { useFoundInView } from './use-found-in-view.ts'
 import { useRovingGrid } from './use-roving-grid.ts'
 
 const GUTTER = 58
 /** With room below the last hour for what is due late in it. */
 const BODY_HEIGHT = HOURS.length * HOUR_HEIGHT + 64
 /** The day opens a little above seven o'clock. */
-const FIRST_SCROLL = 7 * HOUR_HEIGHT - 12
+const FIRST_SCROLL = 7 * HOUR_HEIGHT - SCROLL_MARGIN
 
 const gutterClass = 'sticky left-0 z-10 shrink-0 bg-canvas pr-2 text-right text-[11px] text-muted tabular-nums'
 const columnClass = 'min-w-0 flex-1 border-line border-l-[0.5px]'
@@ -23,7 +24,7 @@ const todayClass = 'bg-accent/5'
 
 /** A day or a week, hour by hour. */
 export function HourGrid(props: GridProps) {
-  const { days, date, now, onCreate, onEdit } = props
+  const { days, date, query, now, onCreate, onEdit } = props
   const scrollArea = useRef<HTMLDivElement>(null)
   const header = useRef<HTMLDivElement>(null)
   const isWeek = days.length > 1
@@ -33,6 +34,7 @@ export function HourGrid(props: GridProps) {
     scrollArea.current?.scrollTo({ top: FIRST_SCROLL })
   }, [isWeek])
   useColumnInView(scrollArea, date, { column: columnOf(date, days), count: days.length, gutter: GUTTER })
+  useFoundInView({ area: scrollArea, header, gutter: GUTTER, days, query })
 
   /** The browser takes what lies under the header for visible. */
   const uncover = ({ target }: FocusEvent) => {

@@ -1,6 +1,9 @@
 /** In pixels. */
 export const HOUR_HEIGHT = 72
 
+/** Between the header and the hour to which the grid scrolls, in pixels. */
+export const SCROLL_MARGIN = 12
+
 export const HOURS = Array.from({ length: 24 }, (_, hour) => hour)
 
 export function hourLabel(hour: number): string {

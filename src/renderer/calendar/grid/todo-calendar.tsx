@@ -10,7 +10,7 @@ import type { GridProps } from './grid-props.ts'
 import { HourGrid } from './hour-grid.tsx'
 import { MonthGrid } from './month-grid.tsx'
 
-interface TodoCalendarProps extends CalendarToolbarProps, Pick<GridProps, 'now' | 'onCreate' | 'onEdit'> {
+interface TodoCalendarProps extends CalendarToolbarProps, Pick<GridProps, 'query' | 'now' | 'onCreate' | 'onEdit'> {
   readonly todos: readonly Todo[]
   readonly events: readonly CalendarOccurrence[]
   readonly todosHidden: boolean

@@ -3,7 +3,7 @@ import type { Todo } from '../../store/todo.ts'
 import { clockTime } from '../calendar-days.ts'
 import { tintStyle, todoTint } from '../tints.ts'
 import { type DatedTodo, isDateOnly } from '../todos/todo-rules.ts'
-import { boxCard, chipCard } from './card-styles.ts'
+import { boxCard, boxTitle, chipCard } from './card-styles.ts'
 
 interface TodoCardProps {
   readonly todo: DatedTodo
@@ -21,10 +21,17 @@ export function TodoCard({ todo, compact, onEdit }: TodoCardProps) {
       style={tintStyle(todoTint(todo))}
       className={compact ? chipCard : `${boxCard} flex-col`}
     >
-      <span className={`font-medium ${compact ? 'truncate' : 'line-clamp-2 shrink-0'} ${done ? 'line-through' : ''}`}>
+      <span
+        className={`${compact ? 'truncate font-medium' : `${boxTitle} line-clamp-2 @max-[40px]:line-clamp-3`} ${done ? 'line-through' : ''}`}
+      >
         {title}
       </span>
-      {!compact && <span className="@max-[40px]:hidden shrink-0 truncate tabular-nums">Due {clockTime(dueAt)}</span>}
+      {!compact && (
+        <span className="@max-[40px]:hidden shrink-0 truncate tabular-nums">
+          <span className="@max-[64px]:hidden">Due </span>
+          {clockTime(dueAt)}
+        </span>
+      )}
     </button>
   )
 }

@@ -34,11 +34,14 @@ export function useColumnInView(area: RefObject<HTMLElement | null>, date: numbe
   }, [area])
 }
 
-function showColumn(area: HTMLElement, { column, count, gutter = 0 }: Columns): void {
-  if (column === -1) return
+function showColumn(area: HTMLElement, columns: Columns): void {
+  area.scrollLeft += wayToColumn(area, columns)
+}
+
+/** How far to scroll sideways until a column can be seen whole. */
+export function wayToColumn(area: HTMLElement, { column, count, gutter = 0 }: Columns): number {
+  if (column === -1) return 0
   const width = (area.scrollWidth - gutter) / count
-  const left = column * width
-  const right = left + width + gutter
-  if (left < area.scrollLeft) area.scrollLeft = left
-  else if (right > area.scrollLeft + area.clientWidth) area.scrollLeft = right - area.clientWidth
+  const left = column * width - area.scrollLeft
+  return left < 0 ? left : Math.max(0, left + width + gutter - area.clientWidth)
 }

@@ -39,6 +39,15 @@ test.each<[answer: string, why: string, letter: Partial<StoredMessage>]>([
   expect(await answerTo(question)).toBe(answer)
 })
 
+test.each([
+  ['none', 'bob@example.org'],
+  ['sent', 'ann@example.org']
+])('"%s": a marked mail whose reply went to %s alone', async (answer, email) => {
+  const marked = makeMessage({ messageId: ANN, date: 5, flags: flags(true) })
+  await putMessages(db, [marked, makeMessage({ uid: 2, ...answered, to: [{ email }] })])
+  expect(await answerTo(question)).toBe(answer)
+})
+
 test('what was typed for a mail outlives the answer to a later one, but not the answer to itself', async () => {
   const typed = { ...question, updatedAt: 2 }
   await putMessages(db, [makeMessage({ ...toAnn, inReplyTo: AGAIN, references: [BOB, ANN, AGAIN] })])

@@ -26,34 +26,36 @@ export async function answerTo(question: Question): Promise<'sent' | 'none' | 'u
     db.messages.where('threadId').anyOf(deriveThreadId(question), deriveThreadId({ messageId })).toArray()
   ])
   const identity = messageIdentity({ ...question, id: '', accountId: '' })
-  if (copies.some((copy) => copy.flags.answered && messageIdentity(copy) === identity)) return 'sent'
+  const marked = copies.some((copy) => copy.flags.answered && messageIdentity(copy) === identity)
   const answers = thread.filter((row) => isAnswer(row, question))
   if (answers.some(isInSent)) return 'sent'
+  // The mark may be for a reply that went to others alone.
+  if (marked && !thread.some((row) => isInSent(row) && isSameId(row.inReplyTo, messageId))) return 'sent'
   return answers.some(({ accountId, folder }) => folder !== INBOX && !hasFolderList(accountId)) ? 'unknown' : 'none'
 }
 
-/** Ends the waiting replies that the user's letter makes needless. */
+/** Ends the waiting replies that the user's letter makes needless. One with typed words goes when Sent has it. */
 export async function removeAnsweredBy(letter: Letter): Promise<void> {
-  await removeWaiting({ ...letter, references: [] })
-  if (!(await listReplyDrafts(db)).some((draft) => isAnswer(letter, draft))) return
-  // One to earlier mail may have words by now, typed on another device.
+  const needless = async () =>
+    (await listReplyDrafts(db)).filter((draft) => !isEdited(draft) && isAnswer(letter, draft))
+  if ((await needless()).length === 0) return
+  // They may have words by now, typed on another device.
   await syncReplyDrafts()
-  await removeWaiting(letter)
-}
-
-async function removeWaiting(letter: Letter): Promise<void> {
-  const drafts = await listReplyDrafts(db)
-  for (const draft of drafts) if (isAnswer(letter, draft)) await removeReplyDraft(draft.id)
+  for (const { id } of await needless()) await removeReplyDraft(id)
 }
 
 /** Forwarding, too, may name the mail; so the letter has to go to whoever asked. */
 function isAnswer({ inReplyTo, references, to, cc }: Letter, question: Question): boolean {
-  const names = (id: string) => id.trim().toLowerCase() === question.messageId.trim().toLowerCase()
+  const names = (id: string | undefined) => isSameId(id, question.messageId)
   const asking = new Set([question.from, ...question.to].map(({ email }) => emailKey(email)))
   const reaches = (people: readonly MailAddress[]) => people.some(({ email }) => asking.has(emailKey(email)))
-  if (inReplyTo !== undefined && names(inReplyTo)) return reaches([...to, ...cc])
+  if (names(inReplyTo)) return reaches([...to, ...cc])
   // Whoever answers a person's second mail has answered the first. Words that were typed for the first stay.
   return !isEdited(question) && references.some(names) && reaches(to)
+}
+
+function isSameId(id: string | undefined, messageId: string): boolean {
+  return id?.trim().toLowerCase() === messageId.trim().toLowerCase()
 }
 
 export function isInSent({ accountId, folder, gmailLabelIds }: MessageRow): boolean {

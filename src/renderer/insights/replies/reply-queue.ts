@@ -33,7 +33,9 @@ export async function putReplyDraft(draft: ReplyDraft, now: number): Promise<voi
 
 /** What the user has typed. */
 export function editReplyDraft(id: string, text: string, now = Date.now()): Promise<void> {
-  return changeDraft(id, (draft) => (draft.text === text ? undefined : { ...draft, text, updatedAt: now }))
+  return changeDraft(id, ({ pulled: _, ...draft }) =>
+    draft.text === text ? undefined : { ...draft, text, updatedAt: now }
+  )
 }
 
 /** What the AI has written anew: the draft no longer counts as edited. */

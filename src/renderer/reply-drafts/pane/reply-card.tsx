@@ -65,6 +65,7 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
         <textarea
           aria-label={`Reply to ${displayName(from)}`}
           data-place={QUEUE_PLACE}
+          data-reply={id}
           dir="auto"
           maxLength={MAX_REPLY_DRAFT_CHARS}
           disabled={hold !== undefined}

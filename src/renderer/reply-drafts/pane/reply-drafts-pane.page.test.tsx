@@ -9,12 +9,15 @@ import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
 import { keepKeyboardPlace } from '../../app/keep-keyboard-place.ts'
 import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { flushDraftPersistence, startDraftPersistence } from '../../composer/draft-persistence.ts'
+import { keepTypedReply } from '../../composer/keep-typed-reply.ts'
 import { discardComposer } from '../../composer/open-composer.ts'
 import { fromSaved } from '../../composer/saved-drafts.ts'
 import { sendComposer } from '../../composer/sending/send-composer.ts'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
 import { editReplyDraft, removeReplyDraft } from '../../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../../insights/replies/reply-status.ts'
+import { syncReplyDrafts } from '../../insights/replies/sync/sync-reply-drafts.ts'
+import { keepTypedWordsWith } from '../../insights/replies/typed-words.ts'
 import { ConfirmDialog } from '../../kit/confirm.tsx'
 import { useApp } from '../../state/app.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
@@ -161,6 +164,48 @@ test('one reply does for a mail that waits in two mailboxes', async () => {
   await queueReply(1, { account: 'mara@example.org' })
   await sendReplyDraft(id)
   expect(await db.replyDrafts.count()).toBe(0)
+})
+
+/** The mail is answered with another program. */
+const answerElsewhere = () =>
+  putMessages(db, [makeMessage({ date: 1, flags: { seen: true, flagged: false, answered: true } })])
+
+test.each([
+  ['by a look at the mail', () => answerElsewhere().then(() => dropAnsweredDrafts())],
+  ['by Send', () => answerElsewhere().then(() => sendReplyDraft(id))],
+  [
+    'from another device, which hadn’t seen them',
+    () => {
+      const items = [{ key: id, version: 9, deleted: true, data: null }]
+      pull.mockResolvedValueOnce({ ok: true, account: 'me', items, cursor: 9, more: false, reset: false })
+      return syncReplyDrafts()
+    }
+  ]
+])('typed words outlive their card, and don’t leave unasked, when the answer is known %s', async (_, learn) => {
+  keepTypedWordsWith(keepTypedReply)
+  await editReplyDraft(id, 'Mine.')
+  await learn()
+  expect(await db.replyDrafts.count()).toBe(0)
+  expect((await db.drafts.toArray()).map(({ text }) => text)).toEqual(['Mine.'])
+  expect(useCompose.getState()).toMatchObject({ draft: { text: 'Mine.', maybeSent: true }, layout: 'minimized' })
+  const sending = sendComposer()
+  await answer('Cancel')
+  await sending
+  expect(send).not.toHaveBeenCalled()
+})
+
+test('words that were typed on another device are kept there alone', async () => {
+  await db.replyDrafts.update(id, { text: 'Theirs.', updatedAt: 2, version: 1, edits: 0, pulled: true })
+  await answerElsewhere()
+  expect([await dropAnsweredDrafts(), await db.replyDrafts.count(), await db.drafts.count()]).toEqual([1, 0, 0])
+})
+
+test('a card stays as long as someone types in it', async () => {
+  await box().click()
+  await answerElsewhere()
+  expect(await dropAnsweredDrafts()).toBe(0)
+  ;(box().element() as HTMLElement).blur()
+  expect(await dropAnsweredDrafts()).toBe(1)
 })
 
 test('Send waits until what is typed has been stored', async () => {

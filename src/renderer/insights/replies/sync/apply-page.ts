@@ -55,7 +55,7 @@ async function applyDraft(item: SyncItem, removals: Set<string>, now: number): P
     await db.replyDrafts.put({ ...local, version, edits: local.edits + 1 })
     return
   }
-  if (content) await putReplyDraft({ ...content, id: key, version, edits: 0 }, now)
+  if (content) await putReplyDraft({ ...content, id: key, version, edits: 0, pulled: true }, now)
 }
 
 /** Both devices have had a reply drafted, and the user has worked on the other's before this one's could be synced. */

@@ -20,7 +20,8 @@ const MAX_NAME_CHARS = 200
 
 /** A draft as an item of the account sync. */
 export function encodeReplyDraft(draft: ReplyDraft): Fields {
-  const { id: _id, version: _version, edits: _edits, messageId, createdAt, updatedAt, ...sameNames } = draft
+  const { id: _id, version: _version, edits: _edits, pulled: _pulled, ...content } = draft
+  const { messageId, createdAt, updatedAt, ...sameNames } = content
   return { ...sameNames, message_id: messageId, created_at: createdAt, updated_at: updatedAt }
 }
 

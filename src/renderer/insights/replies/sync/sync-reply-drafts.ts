@@ -9,6 +9,7 @@ import { singleFlight } from '../../../../shared/single-flight.ts'
 import { getBridge } from '../../../state/bridge.ts'
 import { useReplyDrafts } from '../reply-status.ts'
 import { loadReplySyncState } from '../reply-sync-state.ts'
+import { rescueTypedWords } from '../typed-words.ts'
 import { adopt, applyPage } from './apply-page.ts'
 import { applyAcks, pendingChanges } from './pending-changes.ts'
 
@@ -58,6 +59,7 @@ async function pullAndPush(now: number): Promise<Outcome> {
   for (let pages = 1; ; pages++) {
     if (!page.ok) return page.reason
     if (page.account !== account) return 'other-account'
+    await rescueTypedWords(page.items)
     await applyPage(account, page, now)
     if (!page.more || page.items.length === 0 || pages === MAX_SYNC_PAGES) return push(account, now)
     page = await sync.pull(KIND, page.cursor)
@@ -75,6 +77,7 @@ async function push(account: string, now: number): Promise<Outcome> {
     const answer = await getBridge().sync.push(KIND, changes)
     if (!answer.ok) return answer.reason
     if (answer.account !== account) return 'other-account'
+    await rescueTypedWords(answer.items)
     await applyAcks(account, batch, answer.items, now)
   }
 }
