@@ -74,6 +74,32 @@ test('in a window too narrow for all panes, the sidebar comes when it is asked f
   await expect.element(page.getByRole('button', { name: 'Show sidebar' })).toBeVisible()
 })
 
+test('in a window too narrow for all panes, a draft that is folded away gives the list back', async () => {
+  await page.viewport(720, 640)
+  useCompose.getState().open(createDraft('account'))
+  await expect.element(page.getByTestId('mail-list')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Minimize' }).click()
+  await row(first).click()
+  await page.getByRole('button', { name: 'Close (Esc)' }).click()
+  await expect.element(row(first)).toBeVisible()
+  await page.getByRole('button', { name: 'Continue writing' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
+})
+
+test('a double click presses only what its first click has hit', async () => {
+  const doubleClick = (name: string) => page.getByRole('button', { name }).first().dblClick({ delay: 100 })
+  await doubleClick('Show sidebar')
+  await expect.element(page.getByRole('navigation', { name: 'Mailboxes' })).toBeVisible()
+  await doubleClick('Settings')
+  await expect.element(page.getByRole('dialog', { name: 'Settings' })).toBeVisible()
+  await press('{Escape}')
+  expect(useCompose.getState().draft).toBeNull()
+  await row(first).click()
+  await doubleClick('Delete (#)')
+  await expect.element(row(first)).not.toBeInTheDocument()
+  await expect.element(row(second)).toBeVisible()
+})
+
 test('keys step through the list and act on the open mail, or on all that is checked', async () => {
   await press('j')
   expect(opened()).toBe(first.id)
