@@ -10,6 +10,14 @@ export function isFocusLost(element: Element): boolean {
 }
 
 /**
+ * For a panel that gives the keyboard back to its button. This comes a while after it has closed: by then the user may
+ * be typing elsewhere, such as in the draft that was opened from it.
+ */
+export function keepFocusTaken(event: Event): void {
+  if (!isFocusLost(document.body)) event.preventDefault()
+}
+
+/**
  * Keeps the keyboard's place at a control that is disabled for a while: on a neighbour, an impatient second Enter
  * would press that. The answer gives it the focus back, unless the user has gone elsewhere.
  */
