@@ -1,8 +1,12 @@
 const reserved = new WeakMap<Element, Promise<void>>()
 
+/** Stand around an open dialog. Tab ends there while all that the dialog holds is disabled. */
+const FENCE = '[data-radix-focus-guard]'
+
 /** Whether the keyboard is nowhere: it has fallen back to the page, or to the dialog around the element. */
 export function isFocusLost(element: Element): boolean {
-  return document.activeElement?.contains(element) ?? true
+  const place = document.activeElement
+  return !place || place.contains(element) || place.matches(FENCE)
 }
 
 /**

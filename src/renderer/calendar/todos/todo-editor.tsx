@@ -56,7 +56,8 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
   return (
     <Dialog
       open
-      onOpenChange={(open) => open || saving || onClose()}
+      busy={saving}
+      onOpenChange={onClose}
       title={todo ? 'Edit schedule' : 'New schedule'}
       description="Give your schedule a place in your day."
       className="w-[min(540px,92vw)]"
