@@ -32,6 +32,8 @@ export function ActionButton({ action, message, children, ...props }: ActionButt
       {...props}
       label={labelWithKey(action)}
       disabled={!message}
+      // The second click of a double click would delete the next mail, too.
+      data-once
       onClick={() => {
         if (message) action.onMail(message).catch(toastError)
       }}
