@@ -131,6 +131,14 @@ test('keys step through the list and act on the open mail, or on all that is che
   expect(checked()).toEqual([])
 })
 
+test('a key pressed again at once acts on the mail that opens next', async () => {
+  await press('jjj')
+  expect(opened()).toBe(third.id)
+  for (const _ of ['third', 'second']) window.dispatchEvent(new KeyboardEvent('keydown', { key: 'e' }))
+  await expect.poll(() => db.messages.toCollection().primaryKeys()).toEqual([first.id])
+  expect(opened()).toBe(first.id)
+})
+
 test('Escape first clears what is checked, then closes the mail and returns to its row', async () => {
   await press('jx{Escape}')
   expect([checked(), opened()]).toEqual([[], first.id])

@@ -73,7 +73,7 @@ async function scrollTo(uid: number): Promise<void> {
   await expect.poll(() => performance.now() - restsSince).toBeGreaterThan(SCROLLING_MS)
 }
 
-test('new mail shows itself at the top, and moves nothing for someone who has scrolled down', async () => {
+test('new mail shows itself at the top, moves nothing for someone who has scrolled down, and begins the next list', async () => {
   await putMessages(db, [arrived(301)])
   await expect.element(row(301)).toBeVisible()
 
@@ -85,6 +85,9 @@ test('new mail shows itself at the top, and moves nothing for someone who has sc
   )
   await expect.poll(() => useUi.getState().visibleIds.length).toBe(304)
   expect(topOf(150)).toBeCloseTo(before, 0)
+
+  useUi.getState().setTab('unread')
+  await expect.poll(() => isInView(304)).toBe(true)
 })
 
 test('thousands of lines down, the view holds and the lines fit as they do near the top', async () => {

@@ -50,6 +50,7 @@ export function useVirtualLines(
   if (lastDrawn >= keyed) setKeyed(2 * lastDrawn)
   const tabStop = useTabStop(list, lines)
   useScrollAnchor(list, lines, variant, scrollArea)
+  useTopOfNewList(list, scrollArea)
   useKeepInView(list, lines, variant)
   useHomeAndEnd(list, scrollArea)
 
@@ -145,6 +146,23 @@ function useScrollAnchor(
     const line = item && lines.at(item.index)
     anchor.current = line ? { key: line.key, index: item.index, start: item.start } : null
   })
+}
+
+/** Another list begins at its top, wherever the one before it was left: what is new stands there. */
+function useTopOfNewList(list: ListVirtualizer, scrollArea: RefObject<HTMLDivElement | null>): void {
+  useEffect(
+    () =>
+      useUi.subscribe((now, before) => {
+        const isOther = now.view !== before.view || now.tab !== before.tab || now.filter !== before.filter
+        // When a search ends, the mail that it has found stays in sight.
+        const isSearch = now.search !== before.search && now.search !== ''
+        if (!scrollArea.current || !(isOther || isSearch)) return
+        scrollArea.current.scrollTop = 0
+        // The list itself would learn of it only after it has drawn the old place.
+        list.scrollOffset = 0
+      }),
+    [list, scrollArea]
+  )
 }
 
 /** Scrolls as little as needed to show a mail, together with the heading right above it. */

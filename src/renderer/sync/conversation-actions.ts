@@ -102,17 +102,28 @@ export async function setConversationLabel(row: MessageRow, labelId: string, on:
   )
 }
 
-/** Moves a row's conversation. When the open mail goes with it, the next row opens. */
+/**
+ * Moves a row's conversation. When the open mail goes with it, the next row opens: at once, as a key that is pressed
+ * again is meant for that one.
+ */
 export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promise<boolean> {
-  const count = await moveMessages(await conversationMembers([row]), target, {
-    undoable: true,
-    conversations: true,
-    beforeRemove(leaving) {
-      const { selectedMailId, selectAdjacent } = useUi.getState()
-      if (selectedMailId !== null && leaving.some(({ id }) => id === selectedMailId)) selectAdjacent(1, selectedMailId)
-    }
-  })
-  return count > 0
+  const openNext = (leaving: readonly MessageRow[]) => {
+    const { selectedMailId, selectAdjacent, visibleIds, setVisibleIds } = useUi.getState()
+    const leavingIds = new Set(leaving.map(({ id }) => id))
+    if (selectedMailId === null || !leavingIds.has(selectedMailId)) return
+    selectAdjacent(1, selectedMailId)
+    // The list itself follows a little later, and at its end the next key would lead back to this row.
+    setVisibleIds(visibleIds.filter((id) => !leavingIds.has(id)))
+  }
+  const leaving = rowsThatLeave(listedMembers(row) ?? [row], target)
+  openNext(leaving)
+  const move = async () =>
+    moveMessages(await conversationMembers([row]), target, {
+      undoable: true,
+      conversations: true,
+      beforeRemove: openNext
+    })
+  return (await withoutConversations(leaving, move)) > 0
 }
 
 /** Moves the conversations of several rows and clears what was checked. Answers how many messages are moved. */

@@ -5,6 +5,7 @@ import type { MailAction } from '../../mail-actions/mail-action.ts'
 import { MAIL_ROW } from '../../state/mail-row.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
+import { listedRow } from '../../store/live-rows.ts'
 import { checkedMessages } from '../../sync/conversation-actions.ts'
 import { isAskingAssistant, isTyping } from './on-screen.ts'
 import { openForTyping } from './typed-ahead.ts'
@@ -46,7 +47,8 @@ export async function act(action: MailAction): Promise<void> {
     await action.onChecked(await checkedMessages())
   } else if (selectedMailId !== null && !(action.opensDraft && isWriting())) {
     const run = async () => {
-      const mail = await db.messages.get(selectedMailId)
+      // From memory where a list has it: a key pressed soon after is meant for the mail that opens next.
+      const mail = listedRow(selectedMailId) ?? (await db.messages.get(selectedMailId))
       if (mail) await action.onMail(mail)
     }
     await (action.opensDraft ? openForTyping(run) : run())

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { isFoldedAway, useCompose } from '../../composer/compose-store.ts'
 import { latinKey } from '../../kit/latin-key.ts'
+import { actionOfKey } from '../../mail-actions/keys.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { closeMessage } from '../../state/close-message.ts'
 import { toastError } from '../../state/toast-error.ts'
@@ -37,6 +38,8 @@ function handleKey(event: KeyboardEvent): void {
   const key = latinKey(event)
   if (event.metaKey || event.ctrlKey || event.altKey || !takesMailKey(key)) return
   event.preventDefault()
+  // The next mail opens at once: a key that is held would archive one after the other.
+  if (event.repeat && actionOfKey(key)) return
   runMailKey(key).catch(toastError)
 }
 
