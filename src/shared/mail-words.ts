@@ -218,8 +218,8 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     reply: '返信',
     forward: '転送',
     wrote: '書きました|のメール',
-    from: '差出人',
-    sent: '送信日時|日付',
+    from: '差出人|送信元',
+    sent: '(?:送信)?日時|日付',
     original: '元のメッセージ|オリジナルメッセージ',
     forwarded: '転送(?:された)?メッセージ',
     greeting:
