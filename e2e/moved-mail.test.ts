@@ -77,16 +77,16 @@ test('an inbox that is filed away keeps its figures, and what points at its mail
 
   // The mail is still on its way; the reader shows it once it is there.
   await control('Dashboard').click()
+  await control(/^20 AI summarized 100%/).waitFor()
+  await control(/^Ask Pelliwick AI/).click()
+  await assistant().getByTitle('Order 12 · Ann').last().click()
+  await opened('Order 12')
+  await program.page.keyboard.press('Escape')
   await control(/AI schedules/).click()
   await program.page.getByText('Pay Order 11').click()
   await opened('Order 11')
   await program.page.keyboard.press('Escape')
-
   await control('Dashboard').click()
-  await control(/^20 AI summarized 100%/).waitFor(PATIENTLY)
-  await control(/^Ask Pelliwick AI/).click()
-  await assistant().getByTitle('Order 12 · Ann').last().click()
-  await opened('Order 12')
   await control(/^18 AI-suggested schedules/).click()
   await control('Add to schedule').waitFor()
 })

@@ -48,6 +48,7 @@ mkdirSync(join(root, 'build/icons'), { recursive: true })
 for (const size of LINUX_SIZES) write(`build/icons/${size}x${size}.png`, fullOf(size))
 write('build/icon.png', fullOf(512))
 write('src/renderer/public/icon.png', fullOf(64))
+write('src/renderer/public/app-icon.png', fullOf(256))
 write('build/icon.ico', windowsIcon(WINDOWS_SIZES.map((size) => ({ size, image: fullOf(size) }))))
 
 const pieces: Buffer[] = []

@@ -11,6 +11,7 @@ test.each([
   ['kept<!-- never closed', 'kept'],
   ['1 < 2 and <3', '1 < 2 and <3'],
   ['a < b > c', 'a c'],
+  ['<img alt="Home > Wool >" width=600>Hello', 'Hello'],
   ['f&uuml;r &Uuml;ber &nbsp;x&#160;y &euro;5', 'für Über x y €5'],
   ['İİİ<b>x</b><script>y</script>z', 'İİİxz'],
   ['one<br>two\r\n\r\n\r\n\r\nthree', 'one\ntwo\n\nthree']

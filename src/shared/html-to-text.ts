@@ -59,8 +59,12 @@ export function htmlToText(html: string): string {
   return normalizeWhitespace(decodeEntities(stripTags(html)))
 }
 
+/** A quoted attribute with a ">" in it, such as the "Read more >" of a newsletter's picture. */
+const QUOTED_TAG_END = /=(["'])[^"'<>]*>[^"'<]*\1/g
+
 /** The text without tags, comments and what is never shown; blocks and cells keep apart. */
-export function stripTags(html: string): string {
+export function stripTags(source: string): string {
+  const html = source.replace(QUOTED_TAG_END, (attribute) => attribute.replaceAll('>', '&gt;'))
   // Lowering only A to Z keeps every position; toLowerCase() would lengthen some letters.
   const lowered = html.replace(/[A-Z]+/g, (letters) => letters.toLowerCase())
   const tagName = /(\/?)\s{0,8}([a-z][a-z\d-]{0,31})/iy

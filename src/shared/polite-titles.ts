@@ -9,6 +9,7 @@ const TITLES: Readonly<Record<string, string>> = {
   es: 'sr sra srta dra lic. arq. profa',
   pt: 'sr.ª sr.a dr.ª dr.a eng.',
   it: 'sig sig.ra sig.na dott dott.ssa dr.ssa prof.ssa avv. arch. geom. rag.',
+  da: 'hr fru frk onkel tante',
   nl: 'dhr mevr drs',
   pl: 'pani mgr inż',
   cs: 'bc. mgr. mudr judr phdr rndr paní',

@@ -27,9 +27,8 @@ export function AddAccount({ requested }: { readonly requested: RealProvider | n
     <Dialog
       {...describe(step)}
       open
-      onOpenChange={() => {
-        if (busySteps.length === 0) useUi.getState().setAddAccountOpen(false)
-      }}
+      busy={busySteps.length > 0}
+      onOpenChange={() => useUi.getState().setAddAccountOpen(false)}
       className="w-[min(560px,92vw)]"
     >
       <Step

@@ -74,6 +74,42 @@ test('in a window too narrow for all panes, the sidebar comes when it is asked f
   await expect.element(page.getByRole('button', { name: 'Show sidebar' })).toBeVisible()
 })
 
+test('in a window too narrow for all panes, a draft that is folded away gives the list back', async () => {
+  await page.viewport(720, 640)
+  useCompose.getState().open(createDraft('account'))
+  await expect.element(page.getByTestId('mail-list')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Minimize' }).click()
+  await row(first).click()
+  await page.getByRole('button', { name: 'Close (Esc)' }).click()
+  await expect.element(row(first)).toBeVisible()
+  await page.getByRole('button', { name: 'Continue writing' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
+})
+
+/** Made by hand: on a busy machine a driver's clicks are further apart than anyone's. */
+async function doubleClick(name: string): Promise<void> {
+  const button = page.getByRole('button', { name }).first()
+  await expect.element(button).toBeVisible()
+  const { x, y, width, height } = button.element().getBoundingClientRect()
+  const place = { clientX: x + width / 2, clientY: y + height / 2, bubbles: true, cancelable: true }
+  for (const detail of [1, 2]) {
+    const target = document.elementFromPoint(place.clientX, place.clientY)
+    target?.dispatchEvent(new PointerEvent('pointerdown', place))
+    target?.dispatchEvent(new MouseEvent('click', { ...place, detail }))
+    await new Promise(requestAnimationFrame)
+  }
+}
+
+test('a double click presses only what its first click has hit', async () => {
+  await doubleClick('Show sidebar')
+  await expect.element(page.getByRole('navigation', { name: 'Mailboxes' })).toBeVisible()
+  expect(useCompose.getState().draft).toBeNull()
+  await row(first).click()
+  await doubleClick('Delete (#)')
+  await expect.element(row(first)).not.toBeInTheDocument()
+  await expect.element(row(second)).toBeVisible()
+})
+
 test('keys step through the list and act on the open mail, or on all that is checked', async () => {
   await press('j')
   expect(opened()).toBe(first.id)

@@ -6,6 +6,8 @@ import { AiSignInDialog } from '../ai-account/sign-in/sign-in-dialog.tsx'
 import { useWelcome } from '../ai-account/sign-in/welcome.ts'
 import { AssistantPanel } from '../assistant/assistant-panel.tsx'
 import { TodoPane } from '../calendar/todo-pane.tsx'
+import { isFoldedAway, useCompose } from '../composer/compose-store.ts'
+import { Composer } from '../composer/composer.tsx'
 import { useReaderOpen } from '../composer/use-reader-open.ts'
 import { DashboardPane } from '../dashboard/dashboard-pane.tsx'
 import { ConfirmDialog } from '../kit/confirm.tsx'
@@ -22,6 +24,7 @@ import { useUi } from '../state/ui.ts'
 import { hasAssistant } from './commands/assistant-keys.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
+import { heedFirstClicks } from './heed-first-clicks.ts'
 import { keepKeyboardPlace } from './keep-keyboard-place.ts'
 import { SidebarRail } from './rail.tsx'
 import { Sidebar } from './sidebar/sidebar.tsx'
@@ -35,6 +38,7 @@ const WelcomeOnboarding = lazy(async () => ({
 export function AppShell() {
   useShortcuts()
   useEffect(keepKeyboardPlace, [])
+  useEffect(heedFirstClicks, [])
   const welcome = useWelcome()
   return (
     <>
@@ -55,15 +59,19 @@ export function AppShell() {
 function Panes() {
   const collapsed = useUi(({ sidebarCollapsed }) => sidebarCollapsed)
   const readerExpanded = useUi(({ readerExpanded }) => readerExpanded)
-  const readerOpen = useReaderOpen()
+  const hasMail = useUi(({ selectedMailId }) => selectedMailId !== null)
+  const folded = useCompose(isFoldedAway)
   const assistantOpen = useUi(({ assistantOpen, view }) => assistantOpen && hasAssistant(view))
-  const hasRightPane = readerOpen || assistantOpen
   // Whatever is shown meanwhile, list and dashboard find the inbox in memory.
   useEffect(() => inboxRows.subscribe(() => {}), [])
   const frame = useRef<HTMLDivElement>(null)
   // The smallest window has room for all panes, until its text is enlarged. Then the sidebar gives way, and the list last.
   const fitsSidebar = useIsWide(frame, PANE_LIMITS.sidebar.min + PANE_LIMITS.list.min + READER_MIN_WIDTH)
   const fitsList = useIsWide(frame, RAIL_WIDTH + PANE_LIMITS.list.min + READER_MIN_WIDTH)
+  // A draft that is folded away then leaves the room to the list, and keeps only its bar below.
+  const onlyBar = folded && !hasMail && !assistantOpen && !fitsList
+  const readerOpen = useReaderOpen() && !onlyBar
+  const hasRightPane = readerOpen || assistantOpen
   const isTight = hasRightPane && !fitsSidebar
   useLayoutEffect(() => useUi.setState({ sidebarPlace: isTight ? 'gives-way' : 'free' }), [isTight])
   const askedFor = useUi(({ sidebarPlace }) => sidebarPlace === 'asked-for')
@@ -72,9 +80,10 @@ function Panes() {
   return (
     <div ref={frame} className="flex h-full">
       {showsRail ? <SidebarRail /> : <Sidebar />}
-      <main className="contents">
+      <main className={onlyBar ? 'flex min-w-0 flex-1 flex-col gap-2 [&>:first-child]:min-h-0' : 'contents'}>
         {!expanded && <MiddlePane fill={!hasRightPane} />}
         {assistantOpen ? <AssistantPanel /> : readerOpen && <SafeReader />}
+        {onlyBar && <Composer />}
       </main>
     </div>
   )

@@ -1,13 +1,10 @@
 import { MotionConfig } from 'motion/react'
 import { useEffect } from 'react'
 import { ErrorBoundary, PaneError } from '../kit/error-boundary.tsx'
-import { TooltipProvider } from '../kit/tooltip.tsx'
 import { PageSelectionToolbar } from '../selection/page/page-selection-toolbar.tsx'
 import type { Prefs } from '../state/preferences.ts'
 import { AppShell } from './app-shell.tsx'
 import { bootstrap } from './bootstrap.ts'
-
-const TOOLTIP_DELAY_MS = 400
 
 export function App({ loadingPrefs }: { readonly loadingPrefs: Promise<Prefs> }) {
   useEffect(() => {
@@ -25,20 +22,18 @@ export function App({ loadingPrefs }: { readonly loadingPrefs: Promise<Prefs> })
 
   return (
     <MotionConfig reducedMotion="user">
-      <TooltipProvider delayDuration={TOOLTIP_DELAY_MS}>
-        <ErrorBoundary
-          fallback={() => (
-            <PaneError
-              message="Pelliwick ran into a problem."
-              retryLabel="Reload"
-              onRetry={() => window.location.reload()}
-            />
-          )}
-        >
-          <AppShell />
-          <PageSelectionToolbar />
-        </ErrorBoundary>
-      </TooltipProvider>
+      <ErrorBoundary
+        fallback={() => (
+          <PaneError
+            message="Pelliwick ran into a problem."
+            retryLabel="Reload"
+            onRetry={() => window.location.reload()}
+          />
+        )}
+      >
+        <AppShell />
+        <PageSelectionToolbar />
+      </ErrorBoundary>
     </MotionConfig>
   )
 }

@@ -17,7 +17,8 @@ export function SidebarRail() {
     <aside
       aria-label="Sidebar"
       style={{ width: RAIL_WIDTH }}
-      className="drag-region flex shrink-0 flex-col items-center gap-3 pt-[68px] pb-3"
+      // So low is only a much enlarged window, where the Mac's buttons are small beside ours.
+      className="drag-region flex shrink-0 flex-col items-center gap-3 pt-[68px] pb-3 [@media(height<400px)]:pt-6"
     >
       <IconButton
         label={`Show sidebar (${comboLabel(['Meta', '/'])})`}

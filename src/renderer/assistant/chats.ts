@@ -3,8 +3,8 @@ import { getBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { type AssistantChat, type ChatMail, mentionsAccount } from '../store/assistant-chat.ts'
 import { db } from '../store/database.ts'
-import { getFullMessage } from '../store/messages.ts'
 import { keepReferences, type ReplacedRow, remapChat, remapChatMail } from '../store/remap-references.ts'
+import { findMessage } from '../sync/mail-underway.ts'
 import { askQuestion, handleAssistantEvent, stopAssistant } from './ask.ts'
 import { newChat, useAssistant } from './assistant-store.ts'
 import { attachmentsOf } from './chat.ts'
@@ -90,7 +90,7 @@ function withMail(mailId: string, take: (mail: ChatMail | undefined) => void): P
 }
 
 async function pendingFor(mailId: string): Promise<ChatMail | undefined> {
-  const [mail, insight] = await Promise.all([getFullMessage(db, mailId), db.insights.get(mailId)])
+  const [mail, insight] = await Promise.all([findMessage(mailId), db.insights.get(mailId)])
   return mail && attachmentOf(mail, insight)
 }
 

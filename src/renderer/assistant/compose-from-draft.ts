@@ -5,8 +5,7 @@ import { textToHtml } from '../kit/html-text.ts'
 import { formatAddress, parseAddressList } from '../kit/people.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
-import { db } from '../store/database.ts'
-import { getFullMessage } from '../store/messages.ts'
+import { findMessage } from '../sync/mail-underway.ts'
 import { chatBefore } from './answer-context.ts'
 import { answerParts } from './answer-parts.ts'
 import { useAssistant } from './assistant-store.ts'
@@ -20,7 +19,7 @@ export async function composeFromDraft(turnId: string, partIndex: number): Promi
   const part = answerParts(chat, turnId, useApp.getState().accounts)[partIndex]
   if (part?.kind !== 'draft') return
   const { draft, replyTo } = part
-  const mail = replyTo && (await getFullMessage(db, replyTo.mailId))
+  const mail = replyTo && (await findMessage(replyTo.mailId))
   if (!(await openComposer(mail ? 'reply' : 'new', mail))) return
   // An untouched reply is shown again, and may be waiting for the first words of another draft.
   cancelAiDraft()

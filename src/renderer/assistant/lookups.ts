@@ -26,14 +26,15 @@ import type { MailSearchResult } from '../mailbox/lookup/search-mail.ts'
 import type { AssistantChat, MailRef } from '../store/assistant-chat.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
-import { getFullMessage } from '../store/messages.ts'
 import type { Todo } from '../store/todo.ts'
+import { findMessage, isUnderway } from '../sync/mail-underway.ts'
 import { type TurnOf, withRefs } from './chat.ts'
 import { isRef } from './citations.ts'
 
 const MAX_READ_CHARS = 10_000
 const MAX_PREVIEW_CHARS = 200
 const MAX_TODOS = 30
+const MOVING_NOTE = '(This email is being moved to another folder. Its text can be read again in a moment.)'
 
 export interface ToolOutcome {
   /** With the references that the lookup gave out. */
@@ -136,7 +137,7 @@ async function readTool(chat: AssistantChat, ref: unknown): Promise<Finding> {
       label: 'Could not open an email'
     }
   }
-  const [mail, insight] = await Promise.all([getFullMessage(db, known.mailId), db.insights.get(known.mailId)])
+  const [mail, insight] = await Promise.all([findMessage(known.mailId), db.insights.get(known.mailId)])
   if (!mail) {
     return {
       result: `The email ${ref} is no longer in the mailbox.`,
@@ -157,7 +158,7 @@ async function readTool(chat: AssistantChat, ref: unknown): Promise<Finding> {
     summary.length > 0 && 'Summary:',
     ...summary,
     '',
-    capText(mailText(mail), MAX_READ_CHARS) || '(no text)'
+    capText(mailText(mail), MAX_READ_CHARS) || (isUnderway(mail.id) ? MOVING_NOTE : '(no text)')
   ])
   return { result: withoutCode(result, mail), label: readLabel(mail), refs: [String(ref)] }
 }

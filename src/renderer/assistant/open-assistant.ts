@@ -2,6 +2,7 @@ import { useCompose } from '../composer/compose-store.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
+import { isUnderway, UNDERWAY_MESSAGE } from '../sync/mail-underway.ts'
 import { useAssistant } from './assistant-store.ts'
 import { GONE_MESSAGE, startChat } from './chats.ts'
 
@@ -30,9 +31,11 @@ export function closeAssistant(): void {
 export async function openMailFromChat(mailId: string): Promise<void> {
   const { pushToast, setAssistantOpen, selectMail } = useUi.getState()
   try {
-    if (await db.messages.get(mailId)) {
+    const isHere = (await db.messages.get(mailId)) !== undefined
+    if (isHere || isUnderway(mailId)) {
       setAssistantOpen(false)
       selectMail(mailId)
+      if (!isHere) pushToast({ message: UNDERWAY_MESSAGE })
     } else {
       pushToast({ message: GONE_MESSAGE, tone: 'error' })
     }

@@ -101,6 +101,11 @@ export function isEditable(state: Pick<ComposeState, 'ai' | 'draft'>): boolean {
   return state.ai.status !== 'streaming' && !isSending(state)
 }
 
+/** Whether the open draft is only a bar at the moment. */
+export function isFoldedAway({ draft, layout }: Pick<ComposeState, 'draft' | 'layout'>): boolean {
+  return draft !== null && layout === 'minimized'
+}
+
 const WHAT_ARRIVES = ['accountId', 'to', 'cc', 'bcc', 'subject', 'html', 'text', 'attachments'] as const
 
 /** A corrected message must not pass for the first: its receivers' servers would drop it as a repeat. */

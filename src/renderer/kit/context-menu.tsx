@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react'
 import { ContextMenu } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
+import { keepFocusTaken } from './focus-lost.ts'
 import { MenuRowContent, type MenuRowProps } from './menu-row.tsx'
 import { menuPanel, menuRow, menuSeparator, rowIndent } from './menu-styles.ts'
 
@@ -26,6 +27,7 @@ export function ContextMenuContent({ children, className = '' }: ContextMenuCont
   return (
     <ContextMenu.Portal>
       <ContextMenu.Content
+        onCloseAutoFocus={keepFocusTaken}
         collisionPadding={8}
         className={`${contextMenuPanel} max-h-(--radix-context-menu-content-available-height) origin-(--radix-context-menu-content-transform-origin) ${className}`}
       >

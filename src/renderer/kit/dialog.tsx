@@ -18,6 +18,8 @@ interface DialogProps {
   readonly centered?: boolean
   /** A word in place of the cross, such as "Cancel". */
   readonly closeLabel?: string | undefined
+  /** Something runs that has to end first: nothing closes the dialog meanwhile. */
+  readonly busy?: boolean
   readonly className?: string
   readonly children: ReactNode
 }
@@ -30,16 +32,19 @@ export function Dialog({
   description,
   centered = false,
   closeLabel,
+  busy = false,
   className = 'w-[min(620px,92vw)]',
   children
 }: DialogProps) {
   const close = closeLabel ? (
-    <Primitive.Close className={`mt-[3px] ${linkButton}`}>{closeLabel}</Primitive.Close>
+    <Primitive.Close aria-disabled={busy} className={`mt-[3px] ${linkButton}`}>
+      {closeLabel}
+    </Primitive.Close>
   ) : (
-    <DialogClose />
+    <DialogClose busy={busy} />
   )
   return (
-    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+    <Primitive.Root open={open} onOpenChange={(next) => busy || onOpenChange(next)}>
       <DialogSheet className={`max-h-[86vh] ${className}`}>
         <header className={`flex items-start gap-4 px-7 pt-6 pb-4 ${centered ? 'justify-center text-center' : ''}`}>
           <div className={centered ? 'px-10' : 'min-w-0 flex-1'}>
@@ -50,7 +55,12 @@ export function Dialog({
               {description ?? title}
             </Primitive.Description>
           </div>
-          <div className={centered ? 'absolute top-5 right-5' : ''}>{close}</div>
+          {/* It keeps the keyboard: what else the dialog holds may all be disabled meanwhile. */}
+          <div
+            className={`${centered ? 'absolute top-5 right-5' : ''} ${busy ? 'pointer-events-none opacity-50' : ''}`}
+          >
+            {close}
+          </div>
         </header>
         {children}
       </DialogSheet>
@@ -80,9 +90,9 @@ export function DialogSheet({ className = '', children }: DialogSheetProps) {
   )
 }
 
-export function DialogClose() {
+export function DialogClose({ busy = false }: { readonly busy?: boolean }) {
   return (
-    <Primitive.Close asChild>
+    <Primitive.Close asChild aria-disabled={busy}>
       <IconButton label="Close" size="sm" className="text-muted">
         <X size={18} />
       </IconButton>

@@ -1,8 +1,20 @@
 const reserved = new WeakMap<Element, Promise<void>>()
 
+/** Stand around an open dialog. Tab ends there while all that the dialog holds is disabled. */
+const FENCE = '[data-radix-focus-guard]'
+
 /** Whether the keyboard is nowhere: it has fallen back to the page, or to the dialog around the element. */
 export function isFocusLost(element: Element): boolean {
-  return document.activeElement?.contains(element) ?? true
+  const place = document.activeElement
+  return !place || place.contains(element) || place.matches(FENCE)
+}
+
+/**
+ * For a panel that gives the keyboard back to its button. This comes a while after it has closed: by then the user may
+ * be typing elsewhere, such as in the draft that was opened from it.
+ */
+export function keepFocusTaken(event: Event): void {
+  if (!isFocusLost(document.body)) event.preventDefault()
 }
 
 /**

@@ -123,6 +123,26 @@ test('a pane follows the pointer within its limits and is stored once', async ()
   expect(onResize.mock.lastCall).toEqual(['list', 280])
 })
 
+test('a menu leaves the keyboard to what was opened from it', async () => {
+  const next = () => page.getByText('Next').element() as HTMLElement
+  root.render(
+    <MenuRoot>
+      <MenuTrigger>
+        <button type="button">Open</button>
+      </MenuTrigger>
+      <MenuContent>
+        <MenuItem onSelect={() => requestAnimationFrame(() => next().focus())}>Reply</MenuItem>
+      </MenuContent>
+      <button type="button">Next</button>
+    </MenuRoot>
+  )
+  await page.getByText('Open').click()
+  await page.getByText('Reply').click()
+  await expect.element(page.getByText('Reply')).not.toBeInTheDocument()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(document.activeElement).toBe(next())
+})
+
 test.each([
   ['goes back to its button', false, 'Open'],
   ['stays where the user has put it meanwhile', true, 'Next']

@@ -1,5 +1,6 @@
 import { DropdownMenu } from 'radix-ui'
 import type { ComponentProps, ReactNode } from 'react'
+import { keepFocusTaken } from './focus-lost.ts'
 import { MenuRowContent, type MenuRowProps } from './menu-row.tsx'
 import { menuPanel, menuRow, menuSeparator, rowIndent } from './menu-styles.ts'
 
@@ -15,11 +16,18 @@ type MenuContentProps = Pick<
   'children' | 'align' | 'side' | 'className' | 'style' | 'onCloseAutoFocus'
 >
 
-export function MenuContent({ align = 'end', side = 'bottom', className = '', ...props }: MenuContentProps) {
+export function MenuContent({
+  align = 'end',
+  side = 'bottom',
+  className = '',
+  onCloseAutoFocus = keepFocusTaken,
+  ...props
+}: MenuContentProps) {
   return (
     <DropdownMenu.Portal>
       <DropdownMenu.Content
         {...props}
+        onCloseAutoFocus={onCloseAutoFocus}
         align={align}
         side={side}
         sideOffset={6}

@@ -1,6 +1,6 @@
 import { Popover } from 'radix-ui'
 import type { ComponentProps } from 'react'
-import { isFocusLost } from './focus-lost.ts'
+import { keepFocusTaken } from './focus-lost.ts'
 import { menuPanel } from './menu-styles.ts'
 
 export const PopoverRoot = Popover.Root
@@ -20,8 +20,7 @@ export function PopoverContent({ className = '', onCloseAutoFocus, ...props }: C
         className={`${menuPanel} ${className}`}
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event)
-          // This comes a task after the panel has gone. On a busy page the user is typing elsewhere by then.
-          if (!isFocusLost(document.body)) event.preventDefault()
+          keepFocusTaken(event)
         }}
         onFocusOutside={(event) => {
           // Tab leads into the toolbar for text that is selected here.

@@ -1,7 +1,7 @@
 import { Clock, Ellipsis, Maximize2, Minimize2, Tag, X } from 'lucide-react'
 import { useRef } from 'react'
 import { AssistantButton } from '../assistant/assistant-button.tsx'
-import { useCompose } from '../composer/compose-store.ts'
+import { isFoldedAway, useCompose } from '../composer/compose-store.ts'
 import { useCanReplyAll } from '../composer/use-can-reply-all.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { ToolbarGroup } from '../kit/toolbar-group.tsx'
@@ -59,16 +59,18 @@ export function ReaderToolbar({ message, replyTarget, onRemoved }: ReaderToolbar
 function PaneGroup({ hasConversation }: { readonly hasConversation: boolean }) {
   const hasMail = useUi(({ selectedMailId }) => selectedMailId !== null)
   const expanded = useUi(({ readerExpanded }) => readerExpanded)
-  const hasDraft = useCompose(({ draft }) => draft !== null)
+  const isWriting = useCompose((state) => state.draft !== null && !isFoldedAway(state))
   return (
     <ToolbarGroup label="Reader">
-      <ToolbarButton label="Close (Esc)" disabled={!hasMail || hasDraft} onClick={closeMessage}>
+      <ToolbarButton label="Close (Esc)" disabled={!hasMail || isWriting} onClick={closeMessage}>
         <X size={18} />
       </ToolbarButton>
       <ToolbarButton
         label={expanded ? 'Show mail list' : 'Expand reader'}
         disabled={!hasConversation && !expanded}
         onClick={useUi.getState().toggleReaderExpanded}
+        // The list has no room beside the reader then, whatever is chosen.
+        className="max-[903px]:hidden"
       >
         {expanded ? <Minimize2 size={16} /> : <Maximize2 size={16} />}
       </ToolbarButton>

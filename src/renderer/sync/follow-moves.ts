@@ -1,6 +1,8 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
+import type { SpecialUse } from '../../shared/mail-message.ts'
 import {
   type FolderReference,
+  folderRole,
   hasFolderList,
   lacksFolder,
   loadFolders,
@@ -11,7 +13,7 @@ import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-identity.ts'
-import { keepReferences, type OpenReferences } from '../store/remap-references.ts'
+import { keepReferences, type OpenReferences, referencedMailIds } from '../store/remap-references.ts'
 import { isAccountRemoved, usesGmailApi } from './configured-account.ts'
 import { onMoved } from './move-messages.ts'
 import { movedSince } from './move-revisions.ts'
@@ -20,6 +22,13 @@ import { syncAll } from './sync-all.ts'
 
 /** Whoever clears an inbox moves many mails in a row; they are fetched together. */
 const GATHERING_MS = 2000
+/** One look at a folder ends after some hundred; one that brought so many may have left more. */
+const MANY = 200
+/** What a phone has put into any other folder is looked for in so many, those that were synced last. */
+const MAX_SEARCHED = 10
+/** Who has left longer ago was looked for then. */
+const RECENT_MS = 60_000
+const NOT_FILED: readonly (SpecialUse | undefined)[] = ['inbox', 'archive', 'sent', 'drafts', 'trash', 'junk']
 
 /**
  * Fetches mail that the user has filed away, here or on a phone, from its new folder, which is otherwise synced only
@@ -82,7 +91,10 @@ async function follow(accountId: string, target: MoveTarget): Promise<void> {
   // Its own sync also tells of what is new.
   if (isInbox(target)) return syncAll({ rerunIfBusy: true, unasked: true })
   try {
-    for (const folder of await foldersOf(accountId, target)) await pullFolder(folder, { rerunIfBusy: true })
+    for (const folder of await foldersOf(accountId, target)) {
+      while ((await pullFolder(folder, { rerunIfBusy: true })).length >= MANY);
+    }
+    if (target === 'archive') await searchFolders(accountId)
   } catch (error) {
     if (!isAccountRemoved(error)) console.error('[sync] could not fetch mail from where it was moved:', error)
   }
@@ -92,4 +104,25 @@ async function foldersOf(accountId: string, target: MoveTarget): Promise<readonl
   if (typeof target !== 'string') return [{ accountId, folder: target.path }]
   if (!hasFolderList(accountId) || lacksFolder(accountId, 'archive')) await loadFolders(accountId)
   return mailboxFolders('archive', [accountId], useFolders.getState().lists)
+}
+
+/**
+ * For mail that the archive didn't bring and that a to-do, a chat or a draft points at. Folders that were never opened
+ * here stay so: one that is synced once has all its older mail fetched, too.
+ */
+async function searchFolders(accountId: string): Promise<void> {
+  if (!(await isMissed(accountId))) return
+  const states = await db.syncStates.where('accountId').equals(accountId).toArray()
+  const filing = states.filter(({ folder }) => !NOT_FILED.includes(folderRole(accountId, folder)))
+  for (const { folder } of filing.toSorted((a, b) => b.lastSyncAt - a.lastSyncAt).slice(0, MAX_SEARCHED)) {
+    await pullFolder({ accountId, folder })
+    if (!(await isMissed(accountId))) return
+  }
+}
+
+async function isMissed(accountId: string): Promise<boolean> {
+  const left = await db.mailMetadata.bulkGet([...(await referencedMailIds(db))])
+  return left.some(
+    (mail) => mail?.accountId === accountId && (mail.leftAt ?? 0) > Date.now() - RECENT_MS && !movedSince(mail.id, 0)
+  )
 }

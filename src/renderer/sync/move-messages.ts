@@ -23,6 +23,7 @@ import { type Relabelled, relabelRows, revertLabels } from '../store/relabel-row
 import { isAlreadyIn } from './already-in.ts'
 import { isGmailDraft, outcomeOfMove } from './gmail-moves.ts'
 import { tellIfLong } from './long-move.ts'
+import { awaitCopies } from './mail-underway.ts'
 import { holdRows, releaseRows, trackMoved } from './move-revisions.ts'
 import { alreadyThereText, movedText } from './move-texts.ts'
 import {
@@ -118,6 +119,7 @@ function leavingTheList({ removed, relabelled }: Pick<Departure, 'removed' | 're
 export async function finishHeldMoves(): Promise<void> {
   for (const departure of await unfinishedMoves(db)) {
     trackMoved(departure.removed.map(({ id }) => id))
+    awaitCopies(departure.removed, departure.target)
     void send({ ...departure, resumed: true })
   }
 }
@@ -149,6 +151,7 @@ async function takeAway(
     // It may read and write the database on its own account.
     if (beforeRemove && leaving.length > 0) Dexie.ignoreTransaction(() => beforeRemove(leaving))
     trackMoved(removed.map(({ id }) => id))
+    awaitCopies(removed, target)
     const present = new Set(cached.map(serverIdentity))
     const moving = candidates.filter((row) => present.has(serverIdentity(row)))
     const departure = { moveId, target, moving, removed, relabelled }

@@ -3,6 +3,9 @@ import { addMailbox, connectRealMail, deliverTo, renumber } from '../../../e2e/p
 import type { Insight } from '../../shared/insight.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { createForward } from '../composer/create-draft.ts'
+import { MailFollower } from '../dashboard/figures/mail-follower.ts'
+import { pickBestInsight } from '../dashboard/figures/mail-tally.ts'
+import { insightFacts } from '../insights/digests/ai-summaries.ts'
 import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -13,6 +16,7 @@ import { patchMessage } from '../store/patch-messages.ts'
 import { saveDigest } from '../store/save-digest.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { followMovedMail } from './follow-moves.ts'
+import { mailUnderway } from './mail-underway.ts'
 import { moveMessages } from './move-messages.ts'
 import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
@@ -115,6 +119,49 @@ test('the same when a phone archives it, though nobody opens the archive here', 
   await syncAll()
   await expect.poll(() => rowsIn('Archive')).toHaveLength(1)
   expect(await known(await rowIn('Archive'))).toEqual(ALL)
+})
+
+test('the same when a phone puts it into another folder that was opened here', async () => {
+  onTestFinished(followMovedMail())
+  const { uid, uidValidity } = await receiveKnown()
+  await deliverTo(account, { subject: 'Older' }, { mailbox: 'Clients' })
+  await sync('Clients')
+  await bridge.mail.move({
+    accountId: account.id,
+    folder: INBOX,
+    uids: [uid],
+    uidValidity,
+    target: { path: 'Clients' }
+  })
+  await syncAll()
+  await expect.poll(() => rowsIn('Clients'), { timeout: 5000 }).toHaveLength(2)
+  expect(await known((await rowsIn('Clients'))[1] as MessageRow)).toEqual(ALL)
+})
+
+test('the overview counts it all the way, with its summary', async () => {
+  onTestFinished(followMovedMail())
+  const row = await receiveKnown()
+  const told: string[] = []
+  const follower = new MailFollower({
+    onMail({ received }) {
+      const isSummarized = ({ ids }: (typeof received)[0]) => pickBestInsight(ids, insightFacts.byMailId)?.isAiSummary
+      told.push(received.map((mail) => `${mail.primary.folder} ${isSummarized(mail)}`).join())
+    },
+    onFailure: (error) => told.push(String(error))
+  })
+  onTestFinished(() => follower.stop())
+  const tells = (line: string) => expect.poll(() => told.at(-1)).toBe(line)
+  await tells('INBOX true')
+  await moveMessages([row], 'archive', { undoable: true })
+  await tells('Archive true')
+  useUi.getState().toasts.at(-1)?.action?.run()
+  await tells('INBOX true')
+  await moveMessages([await rowIn(INBOX)], 'archive')
+  await expect.poll(mailUnderway, { timeout: 5000 }).toEqual([])
+  await tells('Archive true')
+  expect([...new Set(told)]).toEqual(['INBOX true', 'Archive true'])
+  await moveMessages([await rowIn('Archive')], 'trash')
+  await tells('')
 })
 
 test('the same when its folder is numbered anew, and the reader goes on showing it', async () => {

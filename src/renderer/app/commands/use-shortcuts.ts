@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useCompose } from '../../composer/compose-store.ts'
+import { isFoldedAway, useCompose } from '../../composer/compose-store.ts'
 import { latinKey } from '../../kit/latin-key.ts'
 import { getBridge } from '../../state/bridge.ts'
 import { closeMessage } from '../../state/close-message.ts'
@@ -90,7 +90,8 @@ function handleCheckKey(event: KeyboardEvent): boolean {
     return true
   }
   if (selectedMailId === null) return false
-  if (key === 'Escape' && !useCompose.getState().draft && !useUi.getState().assistantOpen) {
+  const compose = useCompose.getState()
+  if (key === 'Escape' && (!compose.draft || isFoldedAway(compose)) && !useUi.getState().assistantOpen) {
     closeMessage()
     return true
   }

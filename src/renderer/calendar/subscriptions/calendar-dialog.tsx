@@ -79,7 +79,8 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
   return (
     <Dialog
       open
-      onOpenChange={(open) => open || saving || onClose()}
+      busy={saving}
+      onOpenChange={onClose}
       title={texts.title}
       description={
         calendar

@@ -10,6 +10,7 @@ import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import type { Todo } from '../../store/todo.ts'
+import { isUnderway, UNDERWAY_MESSAGE } from '../../sync/mail-underway.ts'
 import { clockTime, dateKey } from '../calendar-days.ts'
 import { optionsOf } from '../capitalized.ts'
 import { isDateOnly } from './todo-rules.ts'
@@ -55,7 +56,8 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
   return (
     <Dialog
       open
-      onOpenChange={(open) => open || saving || onClose()}
+      busy={saving}
+      onOpenChange={onClose}
       title={todo ? 'Edit schedule' : 'New schedule'}
       description="Give your schedule a place in your day."
       className="w-[min(540px,92vw)]"
@@ -133,7 +135,9 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
 async function openSource(mailId: string): Promise<void> {
   const { selectMail, pushToast } = useUi.getState()
   selectMail(mailId)
-  if (!(await db.messages.get(mailId))) pushToast({ message: 'This email isn’t on this device.', tone: 'error' })
+  if (await db.messages.get(mailId)) return
+  if (isUnderway(mailId)) pushToast({ message: UNDERWAY_MESSAGE })
+  else pushToast({ message: 'This email isn’t on this device.', tone: 'error' })
 }
 
 function dueFields(dueAt: number | undefined): typeof NO_DUE {

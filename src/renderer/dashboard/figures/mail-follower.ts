@@ -5,10 +5,10 @@ import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
 import { INBOX } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
-import type { RowChanges } from '../../store/row-changes.ts'
 import { folderRowPages } from '../../store/row-pages.ts'
 import { slicesOf } from '../../store/slices.ts'
 import { storedFolders } from '../../store/stored-places.ts'
+import { type MailChanges, mailUnderway, onMailChanged } from '../../sync/mail-underway.ts'
 import { MAILS_AT_ONCE, MailCopies } from './mail-copies.ts'
 import { type CountedMail, type MergeRule, mergeRule } from './merged-mail.ts'
 
@@ -40,7 +40,7 @@ export class MailFollower {
     this.stops.push(
       // The set stays open meanwhile, so that the way back to the list is quick.
       inboxRows.subscribe(() => {}),
-      db.onRowsChanged((changes) => this.follow(changes)),
+      onMailChanged((changes) => this.follow(changes)),
       insightFacts.subscribe(() => this.changed()),
       useApp.subscribe((next, before) => next.accounts !== before.accounts && this.renewRule()),
       useFolders.subscribe((next, before) => next.lists !== before.lists && this.renewRule())
@@ -67,7 +67,8 @@ export class MailFollower {
   }
 
   private async readInbox(): Promise<void> {
-    for (const some of slicesOf(await inboxRows.storedRows(), MAILS_AT_ONCE)) {
+    const stored = await inboxRows.storedRows()
+    for (const some of slicesOf([...stored, ...mailUnderway().map((row) => [row])], MAILS_AT_ONCE)) {
       await scheduler.yield()
       if (this.stopped) return
       for (const rows of some) this.fill(rows)
@@ -89,8 +90,8 @@ export class MailFollower {
     this.changed()
   }
 
-  private follow({ stored, deleted }: RowChanges): void {
-    for (const row of stored) {
+  private follow({ stored, filed, deleted }: MailChanges): void {
+    for (const row of [...filed, ...stored]) {
       this.copies.set(row)
       this.newer?.add(row.id)
     }

@@ -2,6 +2,7 @@ import { useEffect, useSyncExternalStore } from 'react'
 import type { Insight } from '../../../shared/insight.ts'
 import { db } from '../../store/database.ts'
 import { slicesOf } from '../../store/slices.ts'
+import { onMailChanged } from '../../sync/mail-underway.ts'
 import { stripLinkRefs } from './summary-links.ts'
 
 // A row that scrolls into view must know its summary when it is first drawn, or it would show its subject for a
@@ -52,7 +53,7 @@ function readOnce(): Promise<void> {
 
 async function readAll(): Promise<void> {
   // Whoever writes an insight writes its mail's row in the same transaction.
-  db.onRowsChanged(({ stored, deleted }) => {
+  onMailChanged(({ stored, deleted }) => {
     for (const id of deleted) keep(id, undefined)
     if (stored.length > 0) void reread(stored.map(({ id }) => id))
   })

@@ -118,16 +118,17 @@ test('the background tells each failure once, the user’s own request always', 
 })
 
 test('too many requests make the background wait, but never the user', async () => {
-  const waitUntil = Date.now() + 1500
+  let waitUntil: number | undefined
   answer = async () => {
     const last = requests.at(-1)
+    waitUntil ??= Date.now() + 1500
     if (Date.now() >= waitUntil) return result('claude')
     if (!last?.userRequested) return { waitUntil }
     if (last.mail.subject === '2') throw new Error('Too many requests.')
     return result('claude')
   }
   enqueueDigests([1, 2, 3].map(id))
-  await until(() => digestStatus(id(1)) === 'idle')
+  await digestsSettled()
   expect([requests.length, digestStatus(id(3))]).toEqual([2, 'idle'])
   summarizeNow(id(3))
   expect(digestStatus(id(3))).toBe('digesting')

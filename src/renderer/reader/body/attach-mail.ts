@@ -106,6 +106,8 @@ function handleClick(event: MouseEvent, document: Document, height: FrameHeight)
   const address = linkAddress(target)
   if (address === null) return
   event.preventDefault()
+  // A double click opens it once, and one on what lay over the mail doesn't open it at all.
+  if (event.detail > 1) return
   if (event.type === 'click' || event.button === 1) openLink(address)
 }
 
