@@ -86,15 +86,21 @@ test('in a window too narrow for all panes, a draft that is folded away gives th
   await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
 })
 
+let clickedAt = 0
+
 /** Made by hand: on a busy machine a driver's clicks are further apart than anyone's. */
 async function doubleClick(name: string): Promise<void> {
   const button = page.getByRole('button', { name }).first()
-  await expect.element(button).toBeVisible()
+  await expect.element(button).toBeEnabled()
   const { x, y, width, height } = button.element().getBoundingClientRect()
   const place = { clientX: x + width / 2, clientY: y + height / 2, bubbles: true, cancelable: true }
+  clickedAt += 1000
   for (const detail of [1, 2]) {
-    const target = document.elementFromPoint(place.clientX, place.clientY)
-    target?.dispatchEvent(new PointerEvent('pointerdown', place))
+    const target = detail === 1 ? button.element() : document.elementFromPoint(place.clientX, place.clientY)
+    const press = new PointerEvent('pointerdown', place)
+    Object.defineProperty(press, 'timeStamp', { value: clickedAt })
+    clickedAt += 150
+    target?.dispatchEvent(press)
     target?.dispatchEvent(new MouseEvent('click', { ...place, detail }))
     await new Promise(requestAnimationFrame)
   }

@@ -1,27 +1,34 @@
 const CONTROLS = 'button, a, input, select, [role="button"], [role="menuitem"], [role="option"]'
 
-/** Systems wait about so long for the second click, and allow for a hand that shakes. */
-const DOUBLE_CLICK_MS = 500
+/** Hardly a double click takes longer, while whoever clears a list with the mouse takes longer for each mail. */
+const DOUBLE_CLICK_MS = 300
+/** A hand may shake. */
 const DOUBLE_CLICK_PX = 4
 
 /**
  * Many people double-click everything. What the first click has put under the pointer must not take the second one:
- * it would press what nobody has seen yet, such as "Send" on the next draft, or close what has just opened.
+ * it would press what nobody has seen yet, such as "Send" on the next draft, or close what has just opened. Nor must a
+ * control with `data-once`, which by then acts on the next mail.
  */
 export function heedFirstClicks(): () => void {
   const listening = new AbortController()
   const options = { capture: true, signal: listening.signal }
   let first = { control: null as Element | null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
+  let isSecond = false
 
+  const isMeant = (event: Event) => {
+    const control = controlAt(event)
+    return !isSecond || (control === first.control && !control?.hasAttribute('data-once'))
+  }
   const onPress = (event: PointerEvent) => {
     const { timeStamp: at, clientX: x, clientY: y } = event
-    const isSecond = at - first.at < DOUBLE_CLICK_MS && Math.hypot(x - first.x, y - first.y) <= DOUBLE_CLICK_PX
-    const control = controlAt(event)
-    if (!isSecond) first = { control, at, x, y }
-    else if (control !== first.control) event.stopImmediatePropagation()
+    isSecond = at - first.at < DOUBLE_CLICK_MS && Math.hypot(x - first.x, y - first.y) <= DOUBLE_CLICK_PX
+    if (!isSecond) first = { control: controlAt(event), at, x, y }
+    else if (!isMeant(event)) event.stopImmediatePropagation()
   }
   const onClick = (event: MouseEvent) => {
-    if (event.detail < 2 || controlAt(event) === first.control) return
+    // A key's click has no number.
+    if (event.detail < 2 || isMeant(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

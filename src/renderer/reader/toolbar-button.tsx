@@ -32,9 +32,10 @@ export function ActionButton({ action, message, children, ...props }: ActionButt
       {...props}
       label={labelWithKey(action)}
       disabled={!message}
-      onClick={({ detail }) => {
-        // The second click of a double click would delete the next mail, too.
-        if (message && detail < 2) action.onMail(message).catch(toastError)
+      // The second click of a double click would delete the next mail, too.
+      data-once
+      onClick={() => {
+        if (message) action.onMail(message).catch(toastError)
       }}
     >
       {children ?? <action.icon size={18} />}
