@@ -96,7 +96,8 @@ const TRANSACTIONAL_SUBJECT = any(
   /receipt|invoice|payment|\border(?!\s+now\b)|shipped|delivery|statement|verification|verify|security|password|confirm/,
   /\bsign[ -]?in\b|\blog[ -]?in\b|one-time (?:code|password|passcode|pin)|\botp\b/,
   /rechnung|zahlung|bestellung|versand|lieferung|bestätig|passwort|sicherheit/,
-  /收据|发票|订单|验证码|登录|登入|账单|付款|发货/
+  /收据|发票|订单|验证码|登录|登入|账单|付款|发货/,
+  /領収|請求|注文|支払|発送|お届け|ログイン|認証/
 )
 
 const PROMO_SUBJECT = any(
@@ -106,7 +107,8 @@ const PROMO_SUBJECT = any(
   /coupon|discount|limited[ -]time|free shipping|black friday|cyber monday|last chance|flash sale|early bird/,
   /rabatt|gutschein|angebot|sparen|nur bis|nur noch bis/,
   /限时|优惠|折扣|特价|促销|立减|满减|低至|折起|福利|秒杀|大促|周年庆|抢购|领券/,
-  /(?<![\d.])\d+(?:\.\d+)?折/
+  /(?<![\d.])\d+(?:\.\d+)?折/,
+  /セール|クーポン|キャンペーン|割引|半額|送料無料|ポイント\d+倍/
 )
 
 /** A subject that talks about codes or links instead of bringing one. */

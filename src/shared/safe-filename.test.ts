@@ -12,6 +12,7 @@ test.each([
   [`invoice.pdf${' \u200b\u00a0\u3164\u2800'.repeat(20)}.exe`, 'invoice.pdf .exe'],
   ['نامه\u200cها.pdf', 'نامه\u200cها.pdf'],
   ['a<b>|c?.txt', 'abc.txt'],
+  ['か\u3099.pdf', 'が.pdf'],
   [`${'x'.repeat(300)}.pdf`, `${'x'.repeat(176)}.pdf`],
   [`${'x'.repeat(175)}😀.pdf`, `${'x'.repeat(175)}.pdf`]
 ])('%j becomes %j', (name, safe) => {

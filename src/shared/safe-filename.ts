@@ -17,9 +17,12 @@ export function safeFilename(name: string): string {
   return shorten(DEVICE.test(clean) ? `_${clean}` : clean)
 }
 
-/** A name from outside that reads as what it is: nothing turns "gpj.exe" round or pushes ".exe" out of sight. */
+/**
+ * A name from outside that reads as what it is: nothing turns "gpj.exe" round or pushes ".exe" out of sight, and the
+ * marks that Macs write apart from their letters, as in "が", are with them again.
+ */
 export function readableFilename(name: string): string {
-  return visibleText(name)
+  return visibleText(name).normalize('NFC')
 }
 
 function trimDots(name: string): string {

@@ -5,7 +5,11 @@
 export const MAX_LINK_SCAN_CHARS = 2 * 1024 * 1024
 const MAX_BARE_ADDRESSES = 500
 
-const BARE_ADDRESS = /\bhttps?:\/\/[^\s<>"'\]]{1,2048}/gi
+/** East Asian sentences go on behind an address without a blank. Browsers copy addresses without such letters. */
+export const EAST_ASIAN = '\\u3000-\\u30ff\\u3400-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef'
+const IN_ADDRESS = `[^\\s<>"'\\]${EAST_ASIAN}]`
+const BARE_ADDRESS = new RegExp(`\\bhttps?://${IN_ADDRESS}{1,2048}`, 'gi')
+const WHOLE_ADDRESS = new RegExp(`\\bhttps?://${IN_ADDRESS}*(?![.,;:!?)])${IN_ADDRESS}`, 'gi')
 const CLOSING_PUNCTUATION = /(?<![.,;:!?)])[.,;:!?)]+$/
 const PICTURE_DATA = /data:[\w/+.;=-]{0,100};base64,[\w+/=%\r\n-]*/gi
 
@@ -21,7 +25,7 @@ export function linkHost(url: string): string {
 
 /** The text with each address as its host alone: the rest of it is long, and may be a key. */
 export function withHostsAlone(text: string): string {
-  return text.replace(/\bhttps?:\/\/[^\s<>"'\]]*[^\s<>"'\].,;:!?)]/gi, linkHost)
+  return text.replace(WHOLE_ADDRESS, linkHost)
 }
 
 /** The web addresses that stand in plain text, without the punctuation of their sentences. */

@@ -4,10 +4,13 @@ import { closeHistory } from '@tiptap/pm/history'
 import type { ParseOptions } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
+import { EAST_ASIAN } from '../../shared/web-links.ts'
 import { isEditable, useCompose } from './compose-store.ts'
 import { attachFiles } from './files/attach-files.ts'
 import { carriesFiles, isFilePaste } from './files/dragged-files.ts'
 import { textOfBody } from './text-of-html.ts'
+
+const BESIDE_ADDRESS = new RegExp(`[${EAST_ASIAN}]`)
 
 const EXTENSIONS = [
   StarterKit.configure({
@@ -17,7 +20,12 @@ const EXTENSIONS = [
     horizontalRule: false,
     // It would end many a mail with an empty paragraph.
     trailingNode: false,
-    link: { openOnClick: false, autolink: true }
+    link: {
+      openOnClick: false,
+      autolink: true,
+      // Neither "10.0.0.1" nor an address with the sentence that East Asian writers put right behind it.
+      shouldAutoLink: (address) => /\.[a-z]/i.test(address) && !BESIDE_ADDRESS.test(address)
+    }
   }),
   TableKit
 ]

@@ -15,6 +15,9 @@ test.each([
   ['مَحضَر', { subject: 'محضر الجلسة' }, false, true],
   ['محضر', { subject: 'مَحـضَر' }, false, true],
   ['عقد', { subject: 'عهد' }, false, false],
+  ['ロゴ 3点', { subject: 'ﾛｺﾞ　３点' }, false, true],
+  ['ﾛｺﾞ　３点', { subject: 'ロゴ 3点' }, false, true],
+  ['田中一郎', { from: { name: '田中 一郎', email: 't@x.test' } }, false, true],
   ['bo ek', toBo, true, true],
   ['bo ek', toBo, false, false],
   ['a|b', { subject: 'a' }, false, false]

@@ -10,7 +10,11 @@ import { plainLetters } from './lookup/plain-letters.ts'
 export function searchTest(search: string, outgoing: boolean): RowTest {
   const text = search.trim()
   if (text === '') return () => true
-  const needle = new RegExp(Array.from(text.normalize('NFC').replace(ARABIC_MARKS, ''), spellings).join(''), 'iu')
+  const typed = text
+    .replace(OTHER_WIDTH, (letters) => letters.normalize('NFKC'))
+    .normalize('NFC')
+    .replace(ARABIC_MARKS, '')
+  const needle = new RegExp(Array.from(typed, spellings).join(''), 'iu')
   const names = ({ name = '', email }: MailAddress) => needle.test(name) || needle.test(email)
   return ({ subject, from, to, cc, snippet }) =>
     needle.test(subject) || names(from) || needle.test(snippet) || (outgoing && (to.some(names) || cc.some(names)))
@@ -28,13 +32,26 @@ const VARIANTS = Map.groupBy(
 const ARABIC_ALIKE = ['اأإآٱ', 'يى', 'هة']
 const ARABIC_MARKS = /[\u0640\u064b-\u0655]/g
 
+/** Japanese is typed with digits and Latin letters of either width, and some write narrow katakana. */
+const OTHER_WIDTH = /[\u3000\uff01-\uff9f]+/g
+const WIDTHS = new Map(
+  ['\u3000', ...Array.from({ length: 0x9f }, (_, index) => String.fromCharCode(0xff01 + index))].map((letter) => [
+    letter.normalize('NFKC'),
+    letter
+  ])
+)
+
 /** An accent is part of its letter on most systems, and a character of its own on a Mac. */
 function spellings(letter: string): string {
   const plain = plainLetters(letter)
   const variants = plain.length === 1 ? VARIANTS.get(plain) : undefined
-  if (variants) return `[${plain}${variants.join('')}][\u0300-\u036f]*`
+  if (variants) return `[${plain}${variants.join('')}${WIDTHS.get(plain)}][\u0300-\u036f]*`
   if (/\p{Script=Arabic}/u.test(letter)) {
     return `[${ARABIC_ALIKE.find((alike) => alike.includes(letter)) ?? letter}]${ARABIC_MARKS.source}*`
   }
-  return `(?:${RegExp.escape(letter)}|${RegExp.escape(letter.normalize('NFD'))})`
+  // Between a family name and the given one, some put a blank.
+  if (/\p{Script=Han}/u.test(letter)) return `${letter}\\s?`
+  const parts = letter.normalize('NFD')
+  const otherWidth = Array.from(parts, (part) => WIDTHS.get(part) ?? part).join('')
+  return `(?:${[letter, parts, otherWidth].map(RegExp.escape).join('|')})`
 }

@@ -86,6 +86,7 @@ test.each([
 
 test.each([
   ['LOCATION:Room 1 (https://meet.google.com/abc)', 'https://meet.google.com/abc'],
+  ['LOCATION:https://zoom.us/j/1?pwd=aからご参加ください', 'https://zoom.us/j/1?pwd=a'],
   ['LOCATION:http://meet.google.com/abc', undefined],
   ['LOCATION:https://zoom.us.mail.test/j/1 https://zoom.us@mail.test/', undefined],
   [

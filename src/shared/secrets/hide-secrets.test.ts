@@ -17,6 +17,7 @@ const SECRETS = [
   ['eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxMjM0In0.c2lnbmF0dXJlLXNpZw', KEY],
   ['api_key: "abcdefghijkl1234"', `api_key: "${KEY}"`],
   ['Authorization: Bearer abcdefghijkl', `Authorization: Bearer ${KEY}`],
+  ['https://a.test/?token=abc123をご利用ください', `https://a.test/?token=${KEY}をご利用ください`],
   ['https://a.test/?token=abc123&page=2&key=short', `https://a.test/?token=${KEY}&page=2&key=short`],
   [
     'https://a.test/edit?reset_password_token=x-Yz12&lang=de',

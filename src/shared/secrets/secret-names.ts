@@ -224,14 +224,15 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     pickup: '提取码|提取碼|取件码|取件碼'
   },
   ja: {
-    code: '(?:認証|セキュリティ|ログイン)コード|ワンタイム(?:パスワード|コード)',
+    code: '(?:認証|セキュリティ|ログイン)コード|認証番号|ワンタイム(?:パスワード|コード)',
     confirmation: '確認コード',
     bare: 'コード',
     password: 'パスワード|暗証番号',
     is: 'は',
     isYour: '[はが]',
-    signIn: 'ログイン|認証|確認',
-    booking: '予約|搭乗|旅行|注文|宿泊|クーポン|割引'
+    // "ご確認ください" only asks the reader to have a look.
+    signIn: 'ログイン|認証|(?<!ご)確認',
+    booking: '予約|搭乗|旅行|注文|宿泊|クーポン|割引|商品|品番|カラー|郵便'
   },
   ko: {
     code: '인증\\s?(?:번호|코드)|보안\\s?코드|일회용\\s?(?:비밀번호|코드)',

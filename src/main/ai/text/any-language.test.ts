@@ -164,10 +164,10 @@ const LANGUAGES: Readonly<Record<string, Samples>> = {
     booking: '您的预订号是§'
   },
   Japanese: {
-    greeting: 'リンド様',
+    greeting: '株式会社リンド\nリンド 真良 様\n\nいつもお世話になっております。',
     sentence: 'ご希望のランプが本日店に届きました。',
     attribution: `2026年6月3日(水) 10:00 ${ANN}:`,
-    codes: ['認証コードは§です', '§があなたの認証コードです', 'ログインコード：§'],
+    codes: ['認証コードは§です', '§があなたの認証コードです', 'ログインコード：§', '認証番号：§'],
     passwords: ['パスワードは § です', 'パスワード：§'],
     booking: '予約番号は§です'
   },

@@ -6,7 +6,7 @@ import { decodeBytes, decodeText } from './unnamed-charset.ts'
 /** A part as the parser's splitter has read its headers. */
 interface MimePart {
   readonly parentNode: MimePart | false
-  readonly filename: string | false
+  filename: string | false
   contentType: string | false
   disposition: string | false
   charset: string | false
@@ -22,9 +22,14 @@ interface RawHeader {
   readonly line: string
 }
 
+/** A part with its headers as the parser reads them. */
+interface PartNode {
+  readonly headers: ReadonlyMap<string, { readonly params?: Readonly<Record<string, string>> }>
+}
+
 /** The steps of the parser that its types leave out. */
 interface ParserSteps {
-  createNode(part: MimePart): unknown
+  createNode(part: MimePart): PartNode
   getDecoder(): Decoders
   processHeaders(headers: readonly RawHeader[]): unknown
 }
@@ -42,6 +47,7 @@ export class MessageParser extends ParserWithSteps {
   private readonly maxTextChars: number
   /** The multiparts in which some of the mail's text has come. */
   private readonly withText = new Set<MimePart>()
+  private lastCharset: string | undefined
 
   constructor(maxTextChars: number) {
     // A length of 0 keeps the parser from making text of HTML, which would take longer than all the rest. It
@@ -58,7 +64,7 @@ export class MessageParser extends ParserWithSteps {
     return this.text === false ? super.textToHtml(cutText(text, this.maxTextChars)) : ''
   }
 
-  override createNode(part: MimePart): unknown {
+  override createNode(part: MimePart): PartNode {
     // From before there were subtypes (RFC 1049).
     if (part.contentType === 'text') part.contentType = 'text/plain'
     if (isInlineText(part)) {
@@ -68,7 +74,12 @@ export class MessageParser extends ParserWithSteps {
       // Older programs also call ASCII what isn't.
       if (!part.charset || /^(?:us-?)?ascii$/i.test(part.charset)) part.charset = UNNAMED_CHARSET
     }
-    return super.createNode(part)
+    const node = super.createNode(part)
+    // The splitter takes a name's bytes for letters where they are no UTF-8.
+    const { headers } = node
+    part.filename =
+      headers.get('content-disposition')?.params?.filename || headers.get('content-type')?.params?.name || part.filename
+    return node
   }
 
   override getDecoder(): Decoders {
@@ -79,7 +90,9 @@ export class MessageParser extends ParserWithSteps {
   /** The parser takes all bytes for UTF-8. */
   override processHeaders(headers: readonly RawHeader[]): unknown {
     const [, charset] = CHARSET.exec(headers.find(({ key }) => key === 'content-type')?.line ?? '') ?? []
-    return super.processHeaders(headers.map(({ key, line }) => ({ key, line: inUtf8(line, charset) })))
+    // A file has none of its own, and its name is in that of the text before it.
+    this.lastCharset = charset ?? this.lastCharset
+    return super.processHeaders(headers.map(({ key, line }) => ({ key, line: inUtf8(line, this.lastCharset) })))
   }
 
   /** The mail's first text and its alternatives are no files even with a name: some programs name them, too. */

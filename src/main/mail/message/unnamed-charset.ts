@@ -23,7 +23,9 @@ export function decodeText(bytes: Buffer): string {
 export function decodeBytes(bytes: Buffer, charset?: string): string {
   if (JAPANESE_BEGINS.some((beginning) => bytes.includes(beginning)))
     return new TextDecoder('iso-2022-jp').decode(bytes)
-  const told = charset !== undefined && !isUtf8(bytes) ? decodeAs(charset, bytes) : undefined
+  // Beside mail in ISO-2022-JP, which has only seven bits, file names stand in the charset of the sender's disk.
+  const disk = charset?.replace(/^iso-2022-jp$/i, 'shift_jis')
+  const told = disk !== undefined && !isUtf8(bytes) ? decodeAs(disk, bytes) : undefined
   if (told !== undefined) return told
   const text = bytes.toString()
   if (!text.includes('\ufffd')) return text

@@ -22,8 +22,8 @@ beforeEach(() => {
 afterEach(() => compose().close())
 
 test('files beyond the limits are named, and don’t keep smaller ones out', async () => {
-  await attachFiles([file('film.mov', 30 * MB), file('note.txt')])
-  expect(attached()).toEqual(['note.txt'])
+  await attachFiles([file('film.mov', 30 * MB), file('か\u3099.txt')])
+  expect(attached()).toEqual(['が.txt'])
   await attachFiles(files(23))
   expect(attached()).toHaveLength(20)
   expect(toasts()).toEqual([

@@ -53,7 +53,8 @@ async function readFile(file: File): Promise<PickedFile> {
   return {
     id: newId('att'),
     kind: 'file',
-    filename: file.name || UNNAMED,
+    // Others see a Mac's "が" as two characters.
+    filename: file.name.normalize('NFC') || UNNAMED,
     contentType: file.type,
     size: content.length,
     content

@@ -55,7 +55,8 @@ const people = [
   { name: 'Ann Lee', email: 'al@example.org' },
   { email: 'ann.lee@example.org' },
   { name: 'Léonard', email: 'nardo@example.org' },
-  { name: 'Colleen', email: 'colleen@example.org' }
+  { name: 'Colleen', email: 'colleen@example.org' },
+  { name: '田中 一郎', email: 'tanaka@x.test' }
 ].map((address) => ({ address, score: 1 }))
 
 test.each([
@@ -64,6 +65,8 @@ test.each([
   ['ann.l', [1]],
   ['ann lee', [0]],
   ['example', [0, 1, 2, 3]],
+  ['田中一', [4]],
+  ['一郎', [4]],
   ['een', []],
   [' ', []]
 ])('"%s" may mean %j', (query, expected) => {

@@ -78,7 +78,9 @@ export function suggestContacts(
   for (const contact of contacts) {
     if (found.length === limit) break
     const { name = '', email } = contact.address
-    if (!taken.has(emailKey(email)) && (hasWordLike(name, wanted) || hasWordLike(email, wanted))) {
+    // East Asian names are typed without their blank.
+    const spellings = [name, name.replace(/\s/g, ''), email]
+    if (!taken.has(emailKey(email)) && spellings.some((text) => hasWordLike(text, wanted))) {
       found.push(contact)
     }
   }

@@ -13,14 +13,14 @@ const OTHERS: Readonly<Record<string, string>> = {
 /** Parts of letters, as Macs write them. Few texts have any, and composing one takes longer than looking. */
 const DECOMPOSED = /[\u0300-\u036f\u1100-\u11ff\u3099\u309a]/
 
-/** The accented Latin letters, and the accents that stay apart from theirs when a text is composed. */
-const ACCENTED = /[\u0300-\u036f\u00c0-\u024f\u1e00-\u1eff’]/g
+/** The accented Latin letters, the accents that stay apart from theirs when a text is composed, and the wide letters. */
+const ACCENTED = /[\u0300-\u036f\u00c0-\u024f\u1e00-\u1eff’\uff01-\uff5e]/g
 
 const known = new Map<string, string>()
 
 /**
- * Text as lookups compare it: in lower case, and Latin letters without accents, which many leave out. In other
- * scripts they make another letter.
+ * Text as lookups compare it: in lower case, and Latin letters without accents, which many leave out, or the width
+ * that Japanese may give them and digits. In other scripts an accent makes another letter.
  */
 export function plainLetters(text: string): string {
   const lower = text.toLowerCase()
@@ -28,7 +28,7 @@ export function plainLetters(text: string): string {
 }
 
 function plainLetter(letter: string): string {
-  const plain = known.get(letter) ?? OTHERS[letter] ?? letter.normalize('NFD').replace(/[\u0300-\u036f]/g, '')
+  const plain = known.get(letter) ?? OTHERS[letter] ?? letter.normalize('NFKD').replace(/[\u0300-\u036f]/g, '')
   known.set(letter, plain)
   return plain
 }

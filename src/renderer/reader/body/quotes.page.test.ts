@@ -152,7 +152,10 @@ test.each([
   expect(second?.hidden ? second.textContent : null).toBe(folded)
 })
 
-test('web addresses become links, the punctuation after them does not', () => {
+test('web addresses become links, what comes after them does not', () => {
+  expect(linkifyText('詳細（https://mail.test/a）は')).toBe(
+    '詳細（<a href="https://mail.test/a" title="https://mail.test/a">https://mail.test/a</a>）は'
+  )
   expect(linkifyText('(see https://mail.test/?a=1&b="2").')).toBe(
     '(see <a href="https://mail.test/?a=1&amp;b=" title="https://mail.test/?a=1&amp;b=">https://mail.test/?a=1&amp;b=</a>&quot;2&quot;).'
   )
