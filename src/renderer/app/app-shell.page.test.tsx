@@ -1,3 +1,4 @@
+import { Dexie } from 'dexie'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
@@ -12,6 +13,7 @@ import { provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
+import type { SyncState } from '../store/sync-state.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { until } from '../testing/until.ts'
@@ -84,6 +86,23 @@ test('in a window too narrow for all panes, a draft that is folded away gives th
   await expect.element(row(first)).toBeVisible()
   await page.getByRole('button', { name: 'Continue writing' }).click()
   await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
+})
+
+test('an undo that comes before its notice takes back the last archive', async () => {
+  await db.syncStates.put({ accountId: 'account', folder: 'INBOX', uidValidity: 1 } as SyncState)
+  await press('je')
+  await until(() => ui().toasts.length === 1)
+  const busy = Promise.withResolvers<void>()
+  const blocking = db.transaction('rw', db.messages, db.heldMoves, () => Dexie.waitFor(busy.promise))
+  await press('e')
+  await expect.element(row(second)).not.toBeInTheDocument()
+  await press('{Control>}z{/Control}')
+  busy.resolve()
+  await blocking
+  await expect.element(row(second)).toBeVisible()
+  expect(await db.messages.toCollection().primaryKeys()).toEqual([third.id, second.id])
+  await press('{Control>}z{/Control}')
+  await expect.element(row(first)).toBeVisible()
 })
 
 let clickedAt = 0

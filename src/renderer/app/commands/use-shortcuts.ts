@@ -7,6 +7,7 @@ import { closeMessage } from '../../state/close-message.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { isUndoable } from '../../state/toasts.ts'
 import { useUi } from '../../state/ui.ts'
+import { undoUnannounced } from '../../sync/early-undo.ts'
 import { handleAssistantKey, isKeyForAssistant } from './assistant-keys.ts'
 import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
@@ -61,6 +62,7 @@ function isSlash({ key, code }: KeyboardEvent): boolean {
 function undoWithKey(event: KeyboardEvent): boolean {
   const { metaKey, ctrlKey, altKey, shiftKey } = event
   if (latinKey(event).toLowerCase() !== 'z' || !(metaKey || ctrlKey) || altKey || shiftKey) return false
+  if (undoUnannounced()) return true
   const { toasts, dismissToast } = useUi.getState()
   const toast = toasts.findLast(isUndoable)
   if (!toast) return false
