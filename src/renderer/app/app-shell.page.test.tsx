@@ -88,6 +88,19 @@ test('in a window too narrow for all panes, a draft that is folded away gives th
   await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
 })
 
+test('in a window too narrow for all panes, a folder that is chosen shows, and a draft or the assistant makes room', async () => {
+  await page.viewport(720, 640)
+  const inbox = page.getByRole('button', { name: /^Inbox/ })
+  useCompose.getState().open(createDraft('account'))
+  ui().setAssistantOpen(true)
+  await expect.element(page.getByTestId('mail-list')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Show sidebar' }).click()
+  await inbox.click()
+  await expect.element(row(first)).toBeVisible()
+  await page.getByRole('button', { name: 'Continue writing' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
+})
+
 test('an undo that comes before its notice takes back the last archive', async () => {
   await db.syncStates.put({ accountId: 'account', folder: 'INBOX', uidValidity: 1 } as SyncState)
   await press('je')

@@ -21,6 +21,7 @@ import { ReaderPane } from '../reader/reader-pane.tsx'
 import { ReplyDraftsPane } from '../reply-drafts/pane/reply-drafts-pane.tsx'
 import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
+import type { View } from '../state/view.ts'
 import { hasAssistant } from './commands/assistant-keys.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
@@ -75,6 +76,8 @@ function Panes() {
   const isTight = hasRightPane && !fitsSidebar
   useLayoutEffect(() => useUi.setState({ sidebarPlace: isTight ? 'gives-way' : 'free' }), [isTight])
   const askedFor = useUi(({ sidebarPlace }) => sidebarPlace === 'asked-for')
+  // What was chosen shows, too, where a draft or the assistant had taken all the room.
+  useEffect(() => (fitsList ? undefined : useUi.subscribe(makeRoomForView)), [fitsList])
   const showsRail = collapsed || (hasRightPane && readerExpanded) || (isTight && !askedFor)
   const expanded = hasRightPane && (readerExpanded || !fitsList || (isTight && !showsRail))
   return (
@@ -87,6 +90,12 @@ function Panes() {
       </main>
     </div>
   )
+}
+
+function makeRoomForView({ view }: ReturnType<typeof useUi.getState>, previous: { readonly view: View }): void {
+  if (view === previous.view) return
+  useCompose.getState().setLayout('minimized')
+  useUi.getState().setAssistantOpen(false)
 }
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {
