@@ -1,15 +1,16 @@
 import { Dexie } from 'dexie'
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
 import type { AiAccount } from '../../bridge/ai-account.ts'
+import type { SendResult } from '../../bridge/mail.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { createDraft } from '../composer/create-draft.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { addTodo } from '../insights/todos.ts'
 import { useApp } from '../state/app.ts'
-import { provideDemoBridge } from '../state/bridge.ts'
+import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
@@ -99,6 +100,30 @@ test('in a window too narrow for all panes, a folder that is chosen shows, and a
   await expect.element(row(first)).toBeVisible()
   await page.getByRole('button', { name: 'Continue writing' }).click()
   await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
+})
+
+test('what is typed while a letter is being sent moves on, and never gets into one that comes back', async () => {
+  const outcomes = [Promise.withResolvers<SendResult>(), Promise.withResolvers<SendResult>()]
+  const send = vi.spyOn(getBridge().mail, 'send')
+  onTestFinished(() => send.mockRestore())
+  for (const { promise } of outcomes) send.mockReturnValueOnce(promise)
+  await press('j')
+  useCompose.getState().open({ ...createDraft('account'), to: 'ann@example.org', subject: 'Hi' })
+  const body = page.getByRole('textbox', { name: 'Message body' })
+  await expect.element(body).toHaveFocus()
+  await press('Hello{Control>}{Enter}{/Control}')
+  await until(() => send.mock.calls.length === 1)
+  await press('je')
+  expect(opened()).toBe(second.id)
+  outcomes[0]?.reject(new Error('The server is busy.'))
+  await until(() => useCompose.getState().draft?.sendingSince === undefined)
+  await press('ek {Enter}{Control>}{Enter}{/Control}')
+  await until(() => send.mock.calls.length === 2)
+  expect(send.mock.lastCall?.[0]).toMatchObject({ text: 'Hello' })
+  expect(await db.messages.count()).toBe(3)
+  outcomes[1]?.resolve({ rejected: [] } as unknown as SendResult)
+  await until(() => useCompose.getState().draft === null)
+  await expect.poll(() => document.activeElement).toBe(row(first).element())
 })
 
 test('an undo that comes before its notice takes back the last archive', async () => {

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
-import { isFoldedAway, useCompose } from '../../composer/compose-store.ts'
+import { isFoldedAway, isSending, useCompose } from '../../composer/compose-store.ts'
+import { sendComposer } from '../../composer/sending/send-composer.ts'
 import { latinKey } from '../../kit/latin-key.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
 import { getBridge } from '../../state/bridge.ts'
@@ -32,7 +33,7 @@ function handleKey(event: KeyboardEvent): void {
   if (event.defaultPrevented || handleSidebarKey(event) || handleAssistantKey(event)) return
   if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
   if (isKeyForAssistant(event)) return
-  if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
+  if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event) || sendAgainWithKey(event)) {
     event.preventDefault()
     return
   }
@@ -68,6 +69,15 @@ function undoWithKey(event: KeyboardEvent): boolean {
   if (!toast) return false
   toast.action?.run()
   dismissToast(toast.id)
+  return true
+}
+
+/** The keyboard leaves a letter that is sent. Should it come back, the same keys send it again: only as it was tried. */
+function sendAgainWithKey(event: KeyboardEvent): boolean {
+  const compose = useCompose.getState()
+  if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isSending(compose)) return false
+  if (compose.draft?.messageId === undefined || isFoldedAway(compose)) return false
+  if (!event.repeat) void sendComposer()
   return true
 }
 
