@@ -23,6 +23,7 @@ import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
 import type { View } from '../state/view.ts'
 import { hasAssistant } from './commands/assistant-keys.ts'
+import { isTyping } from './commands/on-screen.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
 import { heedFirstClicks } from './heed-first-clicks.ts'
@@ -93,7 +94,8 @@ function Panes() {
 }
 
 function makeRoomForView({ view }: ReturnType<typeof useUi.getState>, previous: { readonly view: View }): void {
-  if (view === previous.view) return
+  // Whoever goes on writing hasn't chosen it: the folder shown before is gone from its server.
+  if (view === previous.view || isTyping()) return
   useCompose.getState().setLayout('minimized')
   useUi.getState().setAssistantOpen(false)
 }

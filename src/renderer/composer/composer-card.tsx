@@ -52,7 +52,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each draft; what is typed later doesn't move the cursor.
   useEffect(() => {
-    if (!editor || sending) return
+    // One that was tried already comes back by itself, while the user may be typing for something else.
+    if (!editor || draft.messageId !== undefined) return
     if (draft.to.trim() === '') toField.current?.focus()
     else editor.commands.focus('start')
   }, [draft.id, editor])
