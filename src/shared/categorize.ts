@@ -97,7 +97,15 @@ const TRANSACTIONAL_SUBJECT = any(
   /\bsign[ -]?in\b|\blog[ -]?in\b|one-time (?:code|password|passcode|pin)|\botp\b/,
   /rechnung|zahlung|bestellung|versand|lieferung|bestätig|passwort|sicherheit/,
   /收据|发票|订单|验证码|登录|登入|账单|付款|发货/,
-  /領収|請求|注文|支払|発送|お届け|ログイン|認証/
+  /領収|請求|注文|支払|発送|お届け|ログイン|認証/,
+  /s[iİ]par[iİ]ş|fatura|ödeme|kargo|tesl[iİ]mat|dekont/,
+  /заказ|сч[её]т(?:а| на|\s*№)|оплат|(?<!бесплатная |безкоштовна )доставк|накладн|квитанц|замовленн|рахун(?:ок|ку)/,
+  /παραγγελ|τιμολ[οό]γι|πληρωμ|αποστολ/,
+  /주문|(?<!무료 ?)배송|결제|영수증|계산서|청구|인증/,
+  /收據|發票|訂單|驗證碼|帳單|發貨|出貨/,
+  /คำสั่งซื้อ|ใบแจ้งหนี้|ใบเสร็จ|ใบกำกับภาษี|ชำระเงิน/,
+  /đơn hàng|h(?:óa|oá) đơn|thanh toán|biên lai/,
+  /zamówieni|faktur|płatnoś|przesyłk|paragon/
 )
 
 const PROMO_SUBJECT = any(
@@ -108,7 +116,15 @@ const PROMO_SUBJECT = any(
   /rabatt|gutschein|angebot|sparen|nur bis|nur noch bis/,
   /限时|优惠|折扣|特价|促销|立减|满减|低至|折起|福利|秒杀|大促|周年庆|抢购|领券/,
   /(?<![\d.])\d+(?:\.\d+)?折/,
-  /セール|クーポン|キャンペーン|割引|半額|送料無料|ポイント\d+倍/
+  /セール|クーポン|キャンペーン|割引|半額|送料無料|ポイント\d+倍/,
+  /[iİ]nd[iİ]r[iİ]m|kampanya|f[ıi]rsat/,
+  /скидк|распродаж|промокод|бесплатная доставка|знижк|розпродаж/,
+  /[έε]κπτ[ωώ]σ|προσφορ[έε]ς|κουπ[όο]νι/,
+  /할인|쿠폰|특가|세일|무료 ?배송/,
+  /限時|優惠|特價|促銷|免運/,
+  /ลดราคา|ส่วนลด|โปรโมชั่น|โปรโมชัน|ส่งฟรี/,
+  /giảm giá|khuyến mãi|ưu đãi/,
+  /wyprzedaż|promocj|zniżk/
 )
 
 /** A subject that talks about codes or links instead of bringing one. */

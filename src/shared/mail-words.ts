@@ -21,6 +21,19 @@ interface MailWords {
 
 /** Where the writer's name stands behind the verb: "schrieb Ann:". */
 const AND_NAME = '(?: [^:：]*)?'
+/** Where the reader's name stands before the greeting: "Deniz Hanım, merhaba". */
+const NAME_AND = '(?:[^\\s,，.!?]{1,20}[,，]? ){0,3}'
+
+/**
+ * For words that many write without their accents: Greek capitals have none. An "İ" and an "ı" are no "i" to an
+ * expression, whatever letter case it ignores.
+ */
+export function inAnySpelling<Row extends Readonly<Record<string, string>>>(row: Row): Row {
+  const spellings = (letter: string) =>
+    /[iı]/.test(letter) ? '[iıİ]' : `[${letter}${letter.normalize('NFD').charAt(0)}]`
+  const words = Object.entries(row).map(([kind, each]) => [kind, each.replace(/[iıçğöşüάέήίόύώϊϋ]/g, spellings)])
+  return Object.fromEntries(words)
+}
 
 const LANGUAGES: Readonly<Record<string, MailWords>> = {
   en: {
@@ -143,12 +156,12 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
   pl: {
     reply: 'odp',
     forward: 'pd',
-    wrote: 'napisa[łl](?:a|\\(a\\))?',
+    wrote: 'napisa[łl](?:a|\\(a\\))?|pisze|wiadomość napisana przez .{1,150} o godz\\. \\d\\d?:\\d\\d',
     from: 'od',
-    sent: 'wysłano|data',
+    sent: 'wysłan[eoy]|data',
     original: 'oryginalna wiadomość|wiadomość oryginalna',
-    forwarded: '(?:przekazana|przesłana) wiadomość|wiadomość przekazana',
-    greeting: 'cześć|witam|witaj|dzień dobry|dobry wieczór|szanown[aeiy]',
+    forwarded: '(?:przekazana|przesłana) wiadomość|wiadomość przekazana|treść przekazanej wiadomości',
+    greeting: 'cześć|witam(?: serdecznie)?|witaj|dzień dobry|dobry wieczór|szanown[aeiy]|drog(?:a pani|i panie)',
     inBrowser: 'w (?:(?:swojej|twojej) )?przeglądarce'
   },
   cs: {
@@ -167,31 +180,42 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     from: 'от(?: кого)?',
     sent: 'отправлено|дата',
     original: '(?:исходное|оригинальное) сообщение',
-    forwarded: '(?:пересланное|пересылаемое) сообщение',
-    greeting: 'здравствуй(?:те)?|привет|добрый (?:день|вечер)|доброе утро|уважаем(?:ый|ая|ые)|дорог(?:ой|ая|ие)',
+    forwarded: '(?:пересланное|пересылаемое|перенаправленное) сообщение',
+    greeting: `${NAME_AND}(?:здравствуй(?:те)?|привет(?:ствую)?|добрый (?:день|вечер)|доброе утро|доброго (?:дня|вечера|времени суток))|уважаем(?:ый|ая|ые)|дорог(?:ой|ая|ие)`,
     inBrowser: 'в (?:вашем )?браузере'
   },
   uk: {
     reply: 'відп',
-    wrote: 'написав(?:ла)?|написала|пише',
+    wrote: 'написав(?:ла|\\(-?ла\\))?|написала|пише',
     from: 'від(?: кого)?',
     sent: 'надіслано|дата',
     original: '(?:вихідне|оригінальне) повідомлення',
     forwarded: 'переслане повідомлення',
-    greeting: 'вітаю|вітаємо|привіт|добрий (?:день|вечір|ранок)|доброго дня|шановн(?:ий|а|і)|дорог(?:ий|а|і)',
+    greeting: `${NAME_AND}(?:вітаю|вітаємо|привіт|добрий (?:день|вечір|ранок)|доброго (?:дня|ранку|вечора))|шановн(?:ий|а|і)|дорог(?:ий|а|і)`,
     inBrowser: '[ву] (?:вашому )?(?:браузері|переглядачі)'
   },
-  tr: {
-    reply: 'ynt|yan',
-    forward: '[iİ]lt',
-    wrote: 'yazdı',
-    from: 'kimden',
-    sent: 'gönderildi|gönderme tarihi|tarih',
+  el: inAnySpelling({
+    reply: 'απ|σχετ|απάντηση',
+    forward: 'πρθ|προώθηση',
+    wrote: 'έγραψε',
+    from: 'από',
+    sent: 'στάλθηκε|αποστολή|ημερομηνία',
+    original: 'αρχικό μήνυμα',
+    forwarded: 'προωθημένο μήνυμα',
+    greeting: 'καλη(?:μέρα|σπέρα)(?: σας)?|γεια (?:σας|σου)|χαίρετε|αγαπητ(?:έ|ή|οί|ές)|αξιότιμ(?:ε|η|οι)',
+    inBrowser: 'στο (?:πρόγραμμα περιήγησης|browser)'
+  }),
+  tr: inAnySpelling({
+    reply: 'ynt|yan|yanıt|cevap',
+    forward: 'ilt|ilet',
+    wrote: 'yazdı(?: \\([^()]{1,40}\\))?',
+    from: 'kimden|gönderen',
+    sent: 'gönderildi|gönder(?:me|ilme) (?:tarihi|zamanı)|tarih',
     original: 'özgün ileti|orijinal (?:mesaj|ileti)',
-    forwarded: 'iletilen (?:mesaj|ileti)',
-    greeting: 'merhaba|selam|sayın|[iİ]yi (?:günler|akşamlar)|günaydın|değerli|sevgili',
+    forwarded: '(?:iletilen|iletilmiş|yönlendirilen) (?:mesaj|ileti)',
+    greeting: `${NAME_AND}(?:merhaba(?:lar)?|selam(?:lar)?|günaydın|(?:iyi|hayırlı) (?:günler|akşamlar|çalışmalar|işler)(?: dilerim)?|kolay gelsin)|sayın|değerli|sevgili`,
     inBrowser: 'tarayıcı(?:da|nızda|nda)'
-  },
+  }),
   ar: {
     reply: 'رد',
     forward: 'إعادة توجيه',
@@ -204,14 +228,14 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
     inBrowser: 'في (?:ال)?متصفح'
   },
   zh: {
-    reply: '回复|答复|回覆|答覆',
+    reply: '回复|答复|回覆|答覆|回信',
     forward: '转发|轉發|轉寄',
     wrote: '写道|寫道',
     from: '发件人|發件人|寄件人|寄件者',
-    sent: '发送时间|發送時間|日期',
-    original: '原始(?:邮件|郵件|消息)',
+    sent: '发送时间|發送時間|寄件日期|已傳送|傳送|日期|发自我的|發自我的',
+    original: '原始(?:邮件|郵件|消息)|回复的原邮件|(?:邮件|郵件)原件',
     forwarded: '(?:转发|轉寄|轉發).{0,2}(?:邮件|郵件|消息|信息)(?:信息|資訊)?',
-    greeting: '您好|你好|大家好|嗨|亲爱的|親愛的|尊敬的|各位',
+    greeting: `${NAME_AND}(?:您好|你好)|大家好|嗨|亲爱的|親愛的|尊敬的|各位|敬啟者`,
     inBrowser: '浏览器|瀏覽器'
   },
   ja: {
@@ -229,16 +253,38 @@ const LANGUAGES: Readonly<Record<string, MailWords>> = {
   ko: {
     reply: '답장|회신',
     forward: '전달',
-    wrote: '작성(?:했습니다)?|썼습니다',
+    wrote: '작성(?:했습니다)?|썼습니다|쓴 글',
     from: '보낸 ?사람',
-    sent: '보낸 ?날짜|날짜',
-    original: '원본 ?메[시세]지',
-    forwarded: '전달된 ?메[시세]지',
-    greeting: '안녕하세요|안녕하십니까|[^\\s.,]{1,10} ?(?:님|귀하)(?=[\\s,]|$)',
+    sent: '보낸 ?날짜|날짜|보냄',
+    original: '원본 ?(?:메[시세]지|메일)',
+    forwarded: '전달된 ?(?:메[시세]지|메일)',
+    greeting: `${NAME_AND}안녕하(?:세요|십니까)(?: (?:[^\\s.,]{1,10} )?[^\\s.,]{1,10}님(?=[\\s,.]|$))?|(?:[^\\s.,]{1,10} )?[^\\s.,]{1,10} ?(?:님께?|귀하)(?=[\\s,]|$)`,
     inBrowser: '브라우저'
   },
   hi: { wrote: 'ने लिखा' },
-  th: { wrote: 'เขียนว่า' }
+  th: {
+    reply: 'ตอบ(?:กลับ)?',
+    forward: 'ส่งต่อ',
+    wrote: 'เขียน(?:ว่า)?',
+    from: 'จาก',
+    sent: 'ส่ง(?:เมื่อ|จาก)?|วันที่',
+    original: 'ข้อความต้นฉบับ',
+    forwarded: 'ข้อความที่ส่งต่อ',
+    greeting: '(?:กราบ)?เรียน(?: (?:คุณ|ท่าน|ผู้)\\S{0,40})?|สวัสดี(?:ค่ะ|ครับ)?',
+    inBrowser: 'เบราว์เซอร์'
+  },
+  vi: {
+    reply: 'trả lời',
+    forward: 'chuyển tiếp',
+    wrote: 'đã viết',
+    from: 'từ|người gửi',
+    sent: 'đã gửi|ngày(?: gửi)?',
+    original: 'thư gốc',
+    forwarded: '(?:thư|tin nhắn) (?:đã )?(?:được )?chuyển tiếp',
+    greeting:
+      '(?:kính|thân) (?:gửi|chào|thưa)(?: (?:ông|bà|anh|chị|quý (?:khách hàng|công ty|khách|vị)))?|(?:xin |em )?chào|thưa',
+    inBrowser: 'trình duyệt'
+  }
 }
 
 /** One kind of words of every language in a table, as one part of a pattern. */
@@ -250,7 +296,7 @@ export function ofAllLanguages<Kind extends string>(
   return `(?:${[...new Set(words)].join('|')})`
 }
 
-const LETTER = '[\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Arabic}\\d_]'
+const LETTER = '[\\p{Script=Latin}\\p{Script=Cyrillic}\\p{Script=Greek}\\p{Script=Arabic}\\d_]'
 /** `\\b` would end a word at any accent, and the scripts of East Asia put no blank around a word. */
 export const WORD_EDGE = `(?!(?<=${LETTER})${LETTER})`
 

@@ -14,7 +14,9 @@ const TITLES: Readonly<Record<string, string>> = {
   pl: 'pani mgr inż',
   cs: 'bc. mgr. mudr judr phdr rndr paní',
   ru: 'г-н г-жа',
-  tr: 'sayın sn. av.',
+  uk: 'пан пані',
+  el: 'κ. κος κα κύριος κυρία',
+  tr: 'sayın sn. av. bey hanım hanim',
   ar: 'د د. السيد السيدة الدكتور الدكتورة الأستاذ الأستاذة'
 }
 

@@ -5,9 +5,12 @@
 export const MAX_LINK_SCAN_CHARS = 2 * 1024 * 1024
 const MAX_BARE_ADDRESSES = 500
 
-/** East Asian sentences go on behind an address without a blank. Browsers copy addresses without such letters. */
-export const EAST_ASIAN = '\\u3000-\\u30ff\\u3400-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef'
-const IN_ADDRESS = `[^\\s<>"'\\]${EAST_ASIAN}]`
+/**
+ * Some sentences go on behind an address without a blank: East Asian and Thai ones, and Turkish ones behind a printed
+ * apostrophe. Browsers copy addresses without such letters.
+ */
+export const ENDS_ADDRESS = '\\u0e00-\\u0e7f\\u2018-\\u201f\\u3000-\\u30ff\\u3400-\\u9fff\\uac00-\\ud7af\\uff00-\\uffef'
+const IN_ADDRESS = `[^\\s<>"'\\]${ENDS_ADDRESS}]`
 const BARE_ADDRESS = new RegExp(`\\bhttps?://${IN_ADDRESS}{1,2048}`, 'gi')
 const WHOLE_ADDRESS = new RegExp(`\\bhttps?://${IN_ADDRESS}*(?![.,;:!?)])${IN_ADDRESS}`, 'gi')
 const CLOSING_PUNCTUATION = /(?<![.,;:!?)])[.,;:!?)]+$/

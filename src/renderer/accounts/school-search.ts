@@ -1,5 +1,5 @@
 import { SCHOOL_DIRECTORY, type School } from '../../shared/schools.ts'
-import { fold } from '../kit/fold.ts'
+import { plainLetters } from '../mailbox/lookup/plain-letters.ts'
 
 // Loads the whole directory: import this module with the screen that searches it.
 
@@ -19,8 +19,8 @@ const searchIndex: readonly IndexedSchool[] = SCHOOL_DIRECTORY.map((school) => {
   const mainWords = words.filter((word) => !STOP_WORDS.has(word.toLowerCase()))
   return {
     school,
-    name: fold(school.name),
-    keys: [...[...school.aliases, initials(words), initials(mainWords)].map(fold), ...school.domains]
+    name: plainLetters(school.name),
+    keys: [...[...school.aliases, initials(words), initials(mainWords)].map(plainLetters), ...school.domains]
   }
 })
 
@@ -28,8 +28,8 @@ const collator = new Intl.Collator()
 
 /** The schools that a name, an abbreviation, a domain or a whole address leads to, best first. */
 export function searchSchools(query: string, limit: number = DEFAULT_RESULTS): School[] {
-  const folded = fold(query)
-  const needle = folded.slice(folded.lastIndexOf('@') + 1)
+  const typed = plainLetters(query.trim())
+  const needle = typed.slice(typed.lastIndexOf('@') + 1)
   const count = Math.min(Math.max(Math.trunc(limit), 0), MAX_RESULTS)
   if (needle === '' || count === 0) return []
   const parts = needle.split(/\s+/)

@@ -4,13 +4,13 @@ import { closeHistory } from '@tiptap/pm/history'
 import type { ParseOptions } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
-import { EAST_ASIAN } from '../../shared/web-links.ts'
+import { ENDS_ADDRESS } from '../../shared/web-links.ts'
 import { isEditable, useCompose } from './compose-store.ts'
 import { attachFiles } from './files/attach-files.ts'
 import { carriesFiles, isFilePaste } from './files/dragged-files.ts'
 import { textOfBody } from './text-of-html.ts'
 
-const BESIDE_ADDRESS = new RegExp(`[${EAST_ASIAN}]`)
+const BESIDE_ADDRESS = new RegExp(`[${ENDS_ADDRESS}]`)
 
 const EXTENSIONS = [
   StarterKit.configure({

@@ -18,6 +18,10 @@ test.each([
   ['ロゴ 3点', { subject: 'ﾛｺﾞ　３点' }, false, true],
   ['ﾛｺﾞ　３点', { subject: 'ロゴ 3点' }, false, true],
   ['田中一郎', { from: { name: '田中 一郎', email: 't@x.test' } }, false, true],
+  ['ISPARTA İLİ', { subject: 'ısparta ili' }, false, true],
+  ['счет', { subject: 'СЧЁТ' }, false, true],
+  ['ΤΙΜΟΛΟΓΙΟ', { subject: 'Τιμολόγιο' }, false, true],
+  ['견적서송부', { subject: '견적서 송부'.normalize('NFD') }, false, true],
   ['bo ek', toBo, true, true],
   ['bo ek', toBo, false, false],
   ['a|b', { subject: 'a' }, false, false]

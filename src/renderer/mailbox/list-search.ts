@@ -20,10 +20,10 @@ export function searchTest(search: string, outgoing: boolean): RowTest {
     needle.test(subject) || names(from) || needle.test(snippet) || (outgoing && (to.some(names) || cc.some(names)))
 }
 
-/** The accented Latin letters, and the printed apostrophe, by what may be typed for them. */
+/** The accented letters, and the printed apostrophe, by what may be typed for them. */
 const VARIANTS = Map.groupBy(
-  ['’', ...Array.from({ length: 0x1f00 - 0xc0 }, (_, index) => String.fromCharCode(0xc0 + index))].filter((letter) =>
-    /['a-z]/.test(plainLetters(letter))
+  ['’', ...Array.from({ length: 0x2000 - 0xc0 }, (_, index) => String.fromCharCode(0xc0 + index))].filter((letter) =>
+    /['a-zα-ωе]/.test(plainLetters(letter))
   ),
   plainLetters
 )
@@ -45,13 +45,15 @@ const WIDTHS = new Map(
 function spellings(letter: string): string {
   const plain = plainLetters(letter)
   const variants = plain.length === 1 ? VARIANTS.get(plain) : undefined
-  if (variants) return `[${plain}${variants.join('')}${WIDTHS.get(plain)}][\u0300-\u036f]*`
+  if (variants) return `[${plain}${variants.join('')}${WIDTHS.get(plain) ?? ''}][\u0300-\u036f]*`
   if (/\p{Script=Arabic}/u.test(letter)) {
     return `[${ARABIC_ALIKE.find((alike) => alike.includes(letter)) ?? letter}]${ARABIC_MARKS.source}*`
   }
   // Between a family name and the given one, some put a blank.
   if (/\p{Script=Han}/u.test(letter)) return `${letter}\\s?`
   const parts = letter.normalize('NFD')
+  // Koreans don't agree on where to put one.
+  if (/\p{Script=Hangul}/u.test(letter)) return `(?:${letter}|${parts})\\s?`
   const otherWidth = Array.from(parts, (part) => WIDTHS.get(part) ?? part).join('')
   return `(?:${[letter, parts, otherWidth].map(RegExp.escape).join('|')})`
 }

@@ -18,13 +18,19 @@ export function senderLine({ from }: { readonly from: MailAddress }): { name: st
 
 function organizationOf(email: string): string {
   const at = email.lastIndexOf('@')
-  const labels = at === -1 ? [] : email.slice(at + 1).split('.')
+  const labels =
+    at === -1
+      ? []
+      : email
+          .slice(at + 1)
+          .toLowerCase()
+          .split('.')
   const [country = '', section = ''] = labels.toReversed()
-  const isSection = country.length === 2 && COUNTRY_SECTIONS.has(section.toLowerCase())
+  const isSection = country.length === 2 && COUNTRY_SECTIONS.has(section)
   const place = isSection ? -3 : -2
   const word = labels.at(place) ?? ''
-  if (labels.length < 2 || PROVIDERS.has(word.toLowerCase())) return ''
+  if (labels.length < 2 || PROVIDERS.has(word)) return ''
   // Letters of other alphabets, which may look like those of another name.
-  if (/^xn--/i.test(word)) return labels.slice(place).join('.')
+  if (word.startsWith('xn--')) return labels.slice(place).join('.')
   return word.replaceAll('-', ' ').replace(/[\p{L}\p{N}_]+/gu, (part) => part.charAt(0).toUpperCase() + part.slice(1))
 }

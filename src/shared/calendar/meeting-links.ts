@@ -1,4 +1,4 @@
-import { EAST_ASIAN } from '../web-links.ts'
+import { ENDS_ADDRESS } from '../web-links.ts'
 import type { ContentLine } from './calendar-lines.ts'
 
 export const MAX_URL_CHARS = 2048
@@ -13,7 +13,7 @@ const MEETING_HOSTS: ReadonlySet<string> = new Set([
 /** Services that give each customer a host of their own. */
 const MEETING_HOST_SUFFIXES = ['.zoom.us', '.webex.com']
 
-const LINK = new RegExp(`https://[^\\s<>"'\\\\${EAST_ASIAN}]+`, 'gi')
+const LINK = new RegExp(`https://[^\\s<>"'\\\\${ENDS_ADDRESS}]+`, 'gi')
 /** What belongs to the sentence around a link rather than to the link. */
 const TRAILING_PUNCTUATION = ')].,;:!?'
 

@@ -20,7 +20,7 @@ const GENERIC_CODE_WORDS = wholeWord(secretNames('bare'))
 export const NON_AUTH_CONTEXT = new RegExp(
   list(
     wholeWord(
-      'discount|coupon|promo|promotional|voucher|gift|referral|invite|rebate|cashback|(?<!in\\s)order|booking|reservation|itinerary|trip|flight|passengers?|appointment|hotel|pnr|tracking|shipment|shipping|parcel|package|delivery|invoice|receipt|billing|postal|zip|area\\s+code|swift|bic|iban|routing|sort\\s+code|branch\\s+code|product\\s+code|item\\s+code|sku|ticket'
+      'discount|coupon|promo|promotional|voucher|gift|referral|invite|rebate|cashback|(?<!in\\s)order|booking|reservation|itinerary|trip|flight|passengers?|appointment|hotel|pnr|tracking|shipment|shipping|parcel|package|delivery|invoice|receipt|billing|postal|zip|area\\s+code|swift|bic|iban|routing|sort\\s+code|hs\\s+code|branch\\s+code|product\\s+code|item\\s+code|sku|ticket'
     ),
     `(?<!\\p{L})${secretNames('booking')}`
   ),

@@ -1,7 +1,7 @@
 // What one-time codes and passwords are called, by language. All are parts of regular expressions that ignore letter
 // case and know the letters of all scripts.
 
-import { ofAllLanguages, wholeWord } from '../mail-words.ts'
+import { inAnySpelling, ofAllLanguages, wholeWord } from '../mail-words.ts'
 
 interface SecretNames {
   /** A one-time code, and nothing else. */
@@ -25,6 +25,8 @@ interface SecretNames {
 
 /** Some languages let a word end in many ways. */
 const END = '\\p{L}{0,4}'
+/** As in "验证码482913" and "인증번호(482913)". */
+const BEFORE_DIGITS = '(?<=[码碼号호드])(?=[([]?\\d)'
 
 const LANGUAGES: Readonly<Record<string, SecretNames>> = {
   en: {
@@ -150,15 +152,16 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     pickup: 'noutokoodi(?:si)?'
   },
   pl: {
-    code: `kod${END} (?:weryfikacyjn|bezpieczeństwa|dostępu|(?:do )?logowania|aktywacyjn|jednorazow|autoryzacyjn)${END}|jednorazow${END} (?:kod|hasł)${END}`,
-    confirmation: `kod${END} potwierdz${END}`,
+    code: `kod${END} (?:weryfikacyjn|bezpieczeństwa|dostępu|(?:do )?logowania|aktywacyjn|jednorazow|autoryzacyjn|sms)${END}|jednorazow${END} (?:kod|hasł)${END}`,
+    confirmation: `kod${END} potwierdz\\p{L}{1,6}`,
     bare: 'kodu?',
     your: 'twój|twojego',
     password: 'hasł[oa]',
     is: '(?<=hasło )to|brzmi',
     isYour: 'to twój',
     signIn: 'logowa|zaloguj|weryfik|potwierd',
-    booking: 'rezerwacj|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow',
+    booking:
+      'rezerwacj|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow|kod (?:produktu|towaru|klienta|cn|ean)(?!\\p{L})',
     pickup: `kod${END} odbioru`
   },
   cs: {
@@ -174,33 +177,49 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     pickup: 'kód (?:pro|k) vyzvednutí'
   },
   ru: {
-    code: `код${END} (?:проверки|безопасности|доступа|авторизации|активации|верификации|(?:для )?входа)|(?:проверочн|одноразов|защитн)${END} (?:код|парол)${END}`,
+    code: `код${END} (?:проверки|безопасности|доступа|авторизации|активации|верификации|(?:для )?входа)|сообщайте (?:этот )?код|(?:проверочн|одноразов|защитн)${END} (?:код|парол)${END}`,
     confirmation: `код${END} подтверждения`,
     bare: 'код',
     your: 'ваш|твой',
     password: 'парол[ья]',
     is: '(?<=парол[ья] )[-–—]',
-    isYour: '[-–—] ваш',
+    isYour: '[-–—](?: ваш|(?= код подтверждения))',
     signIn: 'вход|войти|войдите|подтверд|авториз',
-    booking: 'бронировани|брон[ьи]|рейс|поездк|пассажир|заказ|скидк|купон',
+    booking:
+      'бронировани|брон[ьи]|рейс|поездк|пассажир|заказ|скидк|купон|почтов|трек|накладн|артикул|код (?:товара|тн)',
     pickup: `код${END} (?:получения|выдачи)|${wholeWord(`пин(?:-?код${END})?`)}`
   },
   uk: {
-    code: `код${END} (?:перевірки|безпеки|доступу|авторизації|активації|(?:для )?входу)|одноразов${END} (?:код|парол)${END}`,
+    code: `код${END} (?:перевірки|безпеки|доступу|авторизації|активації|(?:для )?входу)|повідомляйте (?:цей )?код|одноразов${END} (?:код|парол)${END}`,
     confirmation: `код${END} підтвердження`,
     signIn: 'вхід|входу|увійти|увійдіть|підтверд',
-    booking: 'бронюванн|поїздк|пасажир|замовленн|знижк'
+    booking: 'бронюванн|поїздк|пасажир|замовленн|знижк|поштов|накладн|артикул|код (?:товару|укт)'
   },
-  tr: {
-    code: `(?:doğrulama|güvenlik|giriş|erişim|aktivasyon|tek kullanımlık) (?:kod|şifre|parola)${END}`,
+  el: inAnySpelling({
+    code: 'κωδικ(?:ός|ό) (?:επαλήθευσ(?:ης|ής)|ασφαλείας|σύνδεσης|ταυτοποίησης|ενεργοποίησης|(?:μίας|μιας) χρήσης)',
+    confirmation: 'κωδικ(?:ός|ό) επιβεβαίωσ(?:ης|ής)',
+    bare: 'κωδικός',
+    yourCode: 'κωδικός σας',
+    password: 'κωδικ(?:ός|ό) πρόσβασης|συνθηματικό',
+    is: 'είναι',
+    isYour: 'είναι ο',
+    signIn: 'σύνδεση|συνδεθ|ταυτοποί',
+    booking:
+      'κράτησ|πτήσ|ταξίδ|επιβάτ|παραγγελί|αποστολ|έκπτωσ|κουπόνι|ταχυδρομικ|κωδικ(?:ός|ό) (?:προϊόντος|είδους|πελάτη)'
+  }),
+  tr: inAnySpelling({
+    code: `(?:doğrulama|güvenlik|giriş|erişim|aktivasyon|tek kullanımlık|sms|3d secure) (?:kod|şifre|parola)${END}`,
     confirmation: `onay kod${END}`,
     bare: 'kod(?:u|unuz)',
     yourCode: 'kodunuz',
     password: `(?:şifre|parola)${END}`,
+    // No word stands between a code and its name.
+    isYour: '(?=(?:doğrulama|onay|güvenlik|giriş) kodunuz)',
     signIn: 'giriş|oturum|doğrula',
-    booking: 'rezervasyon|uçuş|seyahat|yolcu|randevu|sipariş|[iİ]ndirim|posta kod',
+    booking:
+      'rezervasyon|uçuş|seyahat|yolcu|randevu|sipariş|indirim|kargo|gtip|(?:posta|takip|ürün|stok|renk|müşteri) kod',
     pickup: `teslim(?:at)? kod${END}`
-  },
+  }),
   ar: {
     code: '(?:رمز|كود) (?:التحقق|الأمان|الدخول|التفعيل|الوصول)',
     confirmation: '(?:رمز|كود) التأكيد',
@@ -216,7 +235,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     code: '验证码|驗證碼|校验码|校驗碼|动态码|動態碼|动态密码|動態密碼|认证码|認證碼|安全码|安全碼|登录码|登錄碼|登入碼|一次性(?:密码|密碼|代码|代碼)',
     confirmation: '确认码|確認碼',
     password: '密码|密碼|口令',
-    is: '为|為|是',
+    is: `为|為|是|${BEFORE_DIGITS}`,
     isYour: '(?:是|为|為)(?:您|你)的',
     signIn: '登录|登入|注册|註冊|验证|驗證|身份|安全|重置密码|重置密碼',
     booking:
@@ -238,11 +257,29 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     code: '인증\\s?(?:번호|코드)|보안\\s?코드|일회용\\s?(?:비밀번호|코드)',
     confirmation: '확인\\s?코드',
     bare: '(?<!\\p{L})번호|코드',
-    password: '비밀번호|암호',
-    is: '[는은]',
+    password: '비밀번호|비번|암호',
+    is: `[는은]|${BEFORE_DIGITS}`,
     isYour: '은\\(는\\)|[은는이가]',
-    signIn: '로그인|인증',
-    booking: '예약|항공|여행|탑승|주문|쿠폰|할인'
+    // The same word begins that of a certificate.
+    signIn: '로그인|인증(?!서)',
+    booking: '예약|항공|여행|탑승|주문|쿠폰|할인|상품|제품|품목|송장|운송장|우편|사업자|hs\\s?코드'
+  },
+  th: {
+    code: 'รหัส\\s?(?:ยืนยัน(?:ตัวตน)?|ความปลอดภัย|เข้าสู่ระบบ|(?:ผ่าน)?(?:แบบ)?(?:ใช้)?ครั้งเดียว|otp)(?:\\s?ของ(?:คุณ|ท่าน))?',
+    password: 'รหัสผ่าน(?:ของ(?:คุณ|ท่าน))?',
+    is: 'คือ',
+    isYour: 'คือ',
+    signIn: 'เข้าสู่ระบบ|ยืนยันตัวตน',
+    booking: 'การจอง|คำสั่งซื้อ|พัสดุ|ส่วนลด|รหัส(?:สินค้า|ไปรษณีย์|ลูกค้า)'
+  },
+  vi: {
+    code: 'mã (?:xác (?:minh|thực)|bảo mật|đăng nhập|kích hoạt|otp)',
+    confirmation: 'mã xác nhận',
+    password: 'mật khẩu',
+    is: 'là',
+    isYour: 'là',
+    signIn: 'đăng nhập|xác minh|xác thực',
+    booking: 'đặt (?:chỗ|phòng|vé)|chuyến bay|đơn hàng|vận đơn|giảm giá|khuyến mãi|mã (?:sản phẩm|hàng|khách)'
   }
 }
 

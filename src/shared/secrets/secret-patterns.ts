@@ -1,5 +1,5 @@
 import { wholeWord } from '../mail-words.ts'
-import { EAST_ASIAN } from '../web-links.ts'
+import { ENDS_ADDRESS } from '../web-links.ts'
 import { secretNames } from './secret-names.ts'
 
 // How secrets are written. The secret is what a pattern's group "value" holds, or else all of its match, and
@@ -46,7 +46,10 @@ const PARAMETER = anyOf(
   'auth|secret|sig|signature|password|pwd|(?:oob)?code|otp|magic|session|sid'
 )
 
-export const URL_PARAMETER = new RegExp(raw`[?&#]${PARAMETER}=${UNMARKED}(?<value>[^&#\s"'<>${EAST_ASIAN}]{6,})`, 'gi')
+export const URL_PARAMETER = new RegExp(
+  raw`[?&#]${PARAMETER}=${UNMARKED}(?<value>[^&#\s"'<>${ENDS_ADDRESS}]{6,})`,
+  'gi'
+)
 
 /** An address as its host and what follows. */
 export const WEB_ADDRESS = /\b((?:https?:\/\/|www\.)[^\s<>"'/?#]*)([^\s<>"']*)/gi

@@ -48,6 +48,7 @@ test.each([
   ['a shop’s line is passed over', 'Enter the code 123456 for your order\n\n\nThank you', null],
   ['“ordered” is not “order”', 'You ordered a login code: 123456', '123456'],
   ['a bare word needs a reason', 'The code is 123456', null],
+  ['nor has that of a product', 'Ürün kodu: 691200\nGiriş yapın', null],
   ['“please have a look” is none', 'コードは123456です。ご確認ください。', null],
   ['and here it has one', 'Somebody wants to log in.\nThe code is 123456', '123456'],
   ['what was quoted', 'Thanks!\nOn 3 June 2026 Ann wrote:\nYour login code is 123456', null],

@@ -82,7 +82,7 @@ function backedLabels(
     const matches = [...new Set(messages.flatMap((number) => mails[number - 1]?.id ?? []))].filter(
       (mailId) => labelsOf(mailId).length < MAX_LABELS_PER_MAIL
     )
-    const isTaken = labels.some((label) => label.name.toLocaleLowerCase() === name.toLocaleLowerCase())
+    const isTaken = labels.some((label) => label.name.toLowerCase() === name.toLowerCase())
     const color = COLORS[labels.length]
     if (!color || isTaken || matches.length < Math.min(2, mails.length)) continue
     const id = `discovered-${labels.length + 1}`

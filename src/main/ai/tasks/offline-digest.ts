@@ -5,7 +5,7 @@ import { leadSentences } from '../text/lead-sentences.ts'
 import { readDigestMail } from './digest-mail.ts'
 
 const UNSUBSCRIBE_WORDS =
-  /\b(?:unsubscribe|opt[ -]?out|abmelden|abbestellen|d[ée]sabonner|desuscribir(?:se)?|darse de baja)\b|退订|取消订阅|退訂|配信停止|구독 ?취소/i
+  /\b(?:unsubscribe|opt[ -]?out|abmelden|abbestellen|d[ée]sabonner|desuscribir(?:se)?|darse de baja)\b|退订|取消订阅|退訂|取消訂閱|配信停止|구독 ?취소|수신 ?거부|abonelikten|listeden ç[ıi]k|отписаться|відписатися|διαγραφή|wypisz|hủy đăng ký|ยกเลิกการ(?:รับ|สมัคร)/i
 
 /** What stands in for a summary while no AI can run: the mail's own first sentences. */
 export function heuristicDigest({ mail }: DigestRequest): DigestResult {

@@ -139,13 +139,37 @@ const LANGUAGES: Readonly<Record<string, Samples>> = {
     passwords: ['Ваш пароль — §', 'Пароль: §'],
     booking: 'Номер вашого бронювання: §'
   },
+  Greek: {
+    greeting: 'Αγαπητή κυρία Λιντ',
+    sentence: 'Οι λάμπες έφτασαν σήμερα στο κατάστημά μας.',
+    attribution: `Στις Τετ 3 Ιουν 2026 στις 10:00 π.μ., ο/η ${ANN} έγραψε:`,
+    codes: ['Ο κωδικός επαλήθευσης είναι §', '§ είναι ο κωδικός ασφαλείας σας', 'ΚΩΔΙΚΟΣ ΕΠΑΛΗΘΕΥΣΗΣ: §'],
+    passwords: ['Ο κωδικός πρόσβασης είναι §', 'Συνθηματικό: §'],
+    booking: 'Ο αριθμός κράτησής σας είναι §'
+  },
   Turkish: {
     greeting: 'Sayın Mara Lind,',
     sentence: 'Lambalar bugün mağazamıza ulaştı.',
     attribution: `${ANN}, 3 Haz 2026 Çar, 10:00 tarihinde şunu\nyazdı:`,
-    codes: ['Doğrulama kodunuz: §', 'Acme giriş kodunuz §', 'Tek kullanımlık şifreniz: §'],
-    passwords: ['Geçici şifreniz: §', 'Parola: §'],
+    codes: ['Doğrulama kodunuz: §', 'Acme giriş kodunuz §', 'TEK KULLANIMLIK ŞİFRENİZ: §'],
+    passwords: ['Geçici şifreniz: §', 'Sifreniz: §'],
     booking: 'Rezervasyon numaranız: §'
+  },
+  Vietnamese: {
+    greeting: 'Kính gửi bà Mara Lind',
+    sentence: 'Những chiếc đèn đã đến cửa hàng chúng tôi.',
+    attribution: `Vào Th 4, 3 thg 6, 2026 vào lúc 10:00 ${ANN} đã viết:`,
+    codes: ['Mã xác minh của bạn là §', '§ là mã xác minh của bạn', 'Mã đăng nhập: §'],
+    passwords: ['Mật khẩu của bạn là §', 'Mật khẩu: §'],
+    booking: 'Số đặt chỗ của bạn là §'
+  },
+  Thai: {
+    greeting: 'เรียน คุณมารา',
+    sentence: 'โคมไฟที่คุณสั่งมาถึงร้านของเราแล้ววันนี้',
+    attribution: `ในวันที่ พ. 3 มิ.ย. 2026 เวลา 10:00 ${ANN} เขียนว่า:`,
+    codes: ['รหัสยืนยันของคุณคือ §', '§ คือรหัสยืนยันของคุณ', 'รหัส OTP: §'],
+    passwords: ['รหัสผ่านของคุณคือ §', 'รหัสผ่าน: §'],
+    booking: 'หมายเลขการจองของคุณคือ §'
   },
   Arabic: {
     greeting: 'عزيزتي مارا،',
@@ -175,7 +199,7 @@ const LANGUAGES: Readonly<Record<string, Samples>> = {
     greeting: '안녕하세요, 마라님.',
     sentence: '주문하신 램프가 오늘 매장에 도착했습니다.',
     attribution: '2026년 6월 3일 (수) 오전 10:00, Ann Lee <ann@mail.test>님이 작성:',
-    codes: ['인증번호는 §입니다', '§은(는) 회원님의 Acme 코드입니다', '보안 코드: §'],
+    codes: ['인증번호는 §입니다', '§은(는) 회원님의 Acme 코드입니다', '보안 코드: §', '인증번호[§]를 입력하세요'],
     passwords: ['비밀번호는 §입니다', '비밀번호: §'],
     booking: '예약 번호는 §입니다'
   }

@@ -11,6 +11,8 @@ const MAX_GREETING_CHARS = 60
 
 const CJK = '\\u3040-\\u30ff\\u3400-\\u9fff\\uac00-\\ud7af'
 const CJK_CHARACTER = new RegExp(`[${CJK}]`, 'g')
+/** Thai puts its blanks between sentences, not words. So many letters are three words or more. */
+const LONG_THAI = /[\u0e00-\u0e7f]{16}/
 const CJK_EDGE = `[${CJK}\\u3000-\\u303f\\uff00-\\uffef]`
 /** These scripts put no blank where a line was broken. */
 const BREAK_WITHIN_CJK = new RegExp(`(?<=${CJK_EDGE})\\n(?=${CJK_EDGE})`, 'g')
@@ -75,7 +77,8 @@ function isGreetingLine(line: string, opensLetter: boolean): boolean {
 function isMeaningful(sentence: string): boolean {
   if (isBoilerplate(sentence)) return false
   const words = sentence.split(/\s+/).filter((word) => /[\p{L}\p{N}]/u.test(word))
-  return words.length >= MIN_WORDS || (sentence.match(CJK_CHARACTER)?.length ?? 0) >= MIN_CJK_CHARS
+  const says = words.length >= MIN_WORDS || LONG_THAI.test(sentence)
+  return says || (sentence.match(CJK_CHARACTER)?.length ?? 0) >= MIN_CJK_CHARS
 }
 
 function isBoilerplate(sentence: string): boolean {

@@ -295,6 +295,10 @@ test.each([
     'Subject: \xa4\xaa\xc3\xce\xa4\xe9\xa4\xbb\n\n\xa4\xaa\xc3\xce\xa4\xe9\xa4\xbb',
     { subject: 'お知らせ', text: 'お知らせ' }
   ],
+  [
+    'Subject: Sipari\xfe\nContent-Type: multipart/mixed; boundary=m\n\n--m\nContent-Type: text/plain; charset=windows-1254\n\nSipari\xfe\n--m--',
+    { subject: 'Sipariş', text: 'Sipariş' }
+  ],
   ...(['iso-2022-jp', 'Shift_JIS'].map((charset) => [
     `Content-Type: multipart/mixed; boundary=m\n\n--m\nContent-Type: text/plain; charset=${charset}\n\nHi\n--m\nContent-Disposition: attachment; filename="\x8a\xfa\x8c\xc0.pdf"\n\nx\n--m--`,
     { attachments: [{ filename: '期限.pdf' }] }

@@ -40,6 +40,8 @@ const ParserWithSteps = MailParser as unknown as new (
 
 /** Stands for the charset of a text whose header names none. */
 const UNNAMED_CHARSET = 'x-unnamed'
+/** The headers of a mail and of its first text stand within so many bytes. */
+const HEAD_BYTES = 16 * 1024
 const CHARSET = /\bcharset ?= ?"?([\w:.-]{1,40})/i
 
 /** The library's parser, taught what mail programs really send. */
@@ -49,11 +51,14 @@ export class MessageParser extends ParserWithSteps {
   private readonly withText = new Set<MimePart>()
   private lastCharset: string | undefined
 
-  constructor(maxTextChars: number) {
+  constructor(maxTextChars: number, source: Uint8Array) {
     // A length of 0 keeps the parser from making text of HTML, which would take longer than all the rest. It
     // sets `textConversionError` instead where its text lacks a part of the message.
     super({ maxHtmlLengthToParse: 0 })
     this.maxTextChars = maxTextChars
+    // A mail of several parts names its charset only in them, and its subject stands before.
+    const head = Buffer.from(source.subarray(0, HEAD_BYTES)).toString('latin1')
+    this.lastCharset = CHARSET.exec(head)?.[1]
   }
 
   /**

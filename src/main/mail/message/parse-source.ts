@@ -43,7 +43,7 @@ export interface ParsedAttachment extends AttachmentCommon {
 /** Parses one message, letting go of the thread on the way. Links to its images stay as they are. */
 export function parseSource(source: Uint8Array): Promise<ParsedMessage> {
   return new Promise((resolve, reject) => {
-    const parser = new MessageParser(MAX_BODY_CHARS)
+    const parser = new MessageParser(MAX_BODY_CHARS, source)
     // Listened to for good: a parser that failed may fail again, and leave an attachment open for ever.
     parser.on('error', reject)
     collect(parser).then(resolve, reject)

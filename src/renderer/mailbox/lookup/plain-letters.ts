@@ -1,4 +1,4 @@
-/** Letters that no accent can be taken from, and the apostrophe that is printed but seldom typed. */
+/** Letters that no accent can be taken from, and the apostrophes that are printed but seldom typed. */
 const OTHERS: Readonly<Record<string, string>> = {
   ß: 'ss',
   æ: 'ae',
@@ -7,20 +7,26 @@ const OTHERS: Readonly<Record<string, string>> = {
   đ: 'd',
   ł: 'l',
   ı: 'i',
-  '’': "'"
+  ς: 'σ',
+  '’': "'",
+  ʼ: "'"
 }
 
 /** Parts of letters, as Macs write them. Few texts have any, and composing one takes longer than looking. */
 const DECOMPOSED = /[\u0300-\u036f\u1100-\u11ff\u3099\u309a]/
 
-/** The accented Latin letters, the accents that stay apart from theirs when a text is composed, and the wide letters. */
-const ACCENTED = /[\u0300-\u036f\u00c0-\u024f\u1e00-\u1eff’\uff01-\uff5e]/g
+/**
+ * The accented Latin and Greek letters, the Russian "ё", the accents that stay apart from theirs when a text is
+ * composed, and the wide letters.
+ */
+const ACCENTED = /[\u0300-\u036f\u00c0-\u024f\u0390\u03ac-\u03b0\u03c2\u03ca-\u03ceё\u1e00-\u1fff’ʼ\uff01-\uff5e]/g
 
 const known = new Map<string, string>()
 
 /**
- * Text as lookups compare it: in lower case, and Latin letters without accents, which many leave out, or the width
- * that Japanese may give them and digits. In other scripts an accent makes another letter.
+ * Text as lookups compare it: in lower case, Latin and Greek letters without accents, which many leave out, and
+ * without the width that Japanese may give them and digits. In other scripts an accent makes another letter, but for
+ * the Russian "ё", which is mostly written "е".
  */
 export function plainLetters(text: string): string {
   const lower = text.toLowerCase()

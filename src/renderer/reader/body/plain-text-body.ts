@@ -1,12 +1,12 @@
 import { attributionStart } from '../../../shared/quote-text.ts'
-import { EAST_ASIAN } from '../../../shared/web-links.ts'
+import { ENDS_ADDRESS } from '../../../shared/web-links.ts'
 import { escapeHtml } from '../../kit/html-text.ts'
 import { linkTitle } from '../../kit/link-title.ts'
 import { hasEndlessWord } from './endless-words.ts'
 import { toggleMarkup, UI_ATTR, type UiMark } from './quote-toggle.ts'
 
 /** Punctuation after an address ends the sentence, not the address. */
-const WEB_ADDRESS = new RegExp(`\\bhttps?://[^\\s<>"'${EAST_ASIAN}]+[^\\s<>"'.,;:!?)\\]${EAST_ASIAN}]`, 'gi')
+const WEB_ADDRESS = new RegExp(`\\bhttps?://[^\\s<>"'${ENDS_ADDRESS}]+[^\\s<>"'.,;:!?)\\]${ENDS_ADDRESS}]`, 'gi')
 
 /** Finding the direction of each line takes the browser the square of its length: 15 seconds for two megabytes. */
 const MAX_LINE_CHARS = 20_000
