@@ -16,7 +16,6 @@ import { LiveRows, withoutConversations } from '../store/live-rows.ts'
 import { putMessages } from '../store/messages.ts'
 import { saveInsight } from '../store/save-insight.ts'
 import type { SyncState } from '../store/sync-state.ts'
-import type { Todo } from '../store/todo.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { until } from '../testing/until.ts'
@@ -134,9 +133,6 @@ test('each card leads to its place', async () => {
     await button(name).click()
     expect(useUi.getState(), String(name)).toMatchObject(place)
   }
-  await db.todos.put({ id: 'a', title: 'Pay', status: 'suggested', source: 'ai', mailId: old.id } as Todo)
-  await button(/1 to review/).click()
-  expect(useUi.getState().selectedMailId).toBe(old.id)
 })
 
 test('without a mailbox it asks for one', async () => {

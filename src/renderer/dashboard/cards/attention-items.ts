@@ -3,7 +3,7 @@ import { useUi } from '../../state/ui.ts'
 import type { DashboardSnapshot } from '../figures/snapshot.ts'
 import { dotted, INVITE_TIME, plural } from '../words.ts'
 import type { Tone } from './card-parts.tsx'
-import { showCalendar, showInbox, showReplyDrafts, showSuggestion } from './destinations.ts'
+import { showCalendar, showInbox, showReplyDrafts } from './destinations.ts'
 
 export interface AttentionItem {
   readonly title: string
@@ -59,6 +59,7 @@ function schedules(snapshot: DashboardSnapshot): AttentionItem | undefined {
   }
 }
 
+/** The calendar doesn't show them before they are accepted, which their mail offers. */
 function suggestions({ todosSuggested, newestSuggestion: newest }: DashboardSnapshot): AttentionItem | undefined {
   if (!newest) return undefined
   return {
@@ -67,7 +68,7 @@ function suggestions({ todosSuggested, newestSuggestion: newest }: DashboardSnap
     action: 'Decide',
     icon: CalendarClock,
     tone: 'purple',
-    onClick: () => showSuggestion(newest)
+    onClick: () => useUi.getState().selectMail(newest.mailId)
   }
 }
 

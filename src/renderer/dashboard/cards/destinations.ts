@@ -1,6 +1,5 @@
 import type { ListTab } from '../../state/mail-filter.ts'
 import { useUi } from '../../state/ui.ts'
-import type { DashboardSnapshot } from '../figures/snapshot.ts'
 
 // Where more than one card leads.
 
@@ -13,8 +12,5 @@ export function showInbox(tab?: ListTab): void {
 
 export const showReplyDrafts = (): void => useUi.getState().setView({ kind: 'replies' })
 export const showCalendar = (): void => useUi.getState().setView({ kind: 'todo' })
-/** The calendar doesn't show suggestions before they are accepted, which their mail offers. */
-export const showSuggestion = ({ mailId }: NonNullable<DashboardSnapshot['newestSuggestion']>): void =>
-  useUi.getState().selectMail(mailId)
 export const manageLabels = (): void => useUi.getState().openSettings('labels')
 export const addMailbox = (): void => useUi.getState().setAddAccountOpen(true)

@@ -5,7 +5,7 @@ import { useUi } from '../../state/ui.ts'
 import type { DashboardSnapshot, SnapshotProps } from '../figures/snapshot.ts'
 import { dotted, plural } from '../words.ts'
 import { Bar, CARD_BUTTON, CategoryBar, IconChip, type Tone, toneColor } from './card-parts.tsx'
-import { showCalendar, showInbox, showReplyDrafts, showSuggestion } from './destinations.ts'
+import { showCalendar, showInbox, showReplyDrafts } from './destinations.ts'
 
 export const KPI_COLUMNS = 'grid @min-[520px]:grid-cols-2 @min-[860px]:grid-cols-3 grid-cols-1 gap-3'
 
@@ -133,7 +133,7 @@ function categorized(snapshot: DashboardSnapshot): KpiCardProps {
 
 function schedules(snapshot: DashboardSnapshot): KpiCardProps {
   const { todosOverdue: overdue, todosOpen: open, todosCompleted: done } = snapshot
-  const { todosSuggested: suggested, newestSuggestion: newest, todoCompletionRate: rate } = snapshot
+  const { todosSuggested: suggested, todoCompletionRate: rate } = snapshot
   return {
     label: 'AI schedules',
     value: snapshot.todosAiExtracted,
@@ -146,6 +146,6 @@ function schedules(snapshot: DashboardSnapshot): KpiCardProps {
     badge: suggested > 0 ? `${suggested} to review` : `${rate}% done`,
     badgeTone: suggested > 0 ? 'accent' : 'success',
     footer: <Bar label="Schedule completion" length={rate} color={toneColor('green')} />,
-    onClick: newest ? () => showSuggestion(newest) : showCalendar
+    onClick: showCalendar
   }
 }
