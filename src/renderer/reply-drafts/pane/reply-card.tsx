@@ -10,7 +10,7 @@ import { Avatar } from '../../kit/avatar.tsx'
 import { Badge } from '../../kit/badge.tsx'
 import { reserveFocus } from '../../kit/focus-lost.ts'
 import { formatListTime } from '../../kit/formats.ts'
-import { displayName, formatAddress, posesAsAnother } from '../../kit/people.ts'
+import { displayName, formatAddress } from '../../kit/people.ts'
 import { FOCUS_RING, pillPrimary, pillTinted, quietButton } from '../../kit/styles.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
@@ -30,11 +30,9 @@ interface ReplyCardProps {
 export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
   const { id, from, to, cc } = reply.draft
   const recipients = [...to, ...cc]
-  // One click sends, and a name alone may be anyone's. Whoever has an answer sent elsewhere chooses that name, too.
+  // Whoever has an answer sent elsewhere chooses the name that goes with that address, too.
   const recipientLabel = (address: MailAddress) =>
-    sameEmail(address.email, from.email) && !posesAsAnother(address)
-      ? formatAddress({ name: displayName(address), email: address.email })
-      : address.email
+    sameEmail(address.email, from.email) ? displayName(address) : address.email
   const hold = useReplyHold(id)
   const { text, change, flush } = useSavedText(reply.draft.text, (typed) => editReplyDraft(id, typed))
   const acting = useRef(false)

@@ -106,7 +106,7 @@ test.each(['Send', 'Discard'])('a second Enter after %s leaves the other cards a
   await expect.element(page.getByRole('heading', { name: 'Waiting for you' })).toHaveFocus()
 })
 
-test('a card shows every address, and of whoever isn’t the sender nothing else', async () => {
+test('a card shows the address of whoever isn’t the sender', async () => {
   const crook = `${'a'.repeat(60)}@${'long.'.repeat(30)}evil.test`
   await queueReply(2, {
     to: [
@@ -114,7 +114,7 @@ test('a card shows every address, and of whoever isn’t the sender nothing else
       { name: 'Ann Lee', email: crook }
     ]
   })
-  const line = page.getByText(`To Ann Lee <ann@example.org>, ${crook}`)
+  const line = page.getByText(`To Ann Lee, ${crook}`)
   await expect.element(line).toBeVisible()
   expect(line.element().scrollWidth).toBe(line.element().clientWidth)
 })
