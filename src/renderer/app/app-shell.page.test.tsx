@@ -1,17 +1,20 @@
+import { Dexie } from 'dexie'
 import { createRoot, type Root } from 'react-dom/client'
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
 import type { AiAccount } from '../../bridge/ai-account.ts'
+import type { SendResult } from '../../bridge/mail.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { createDraft } from '../composer/create-draft.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { addTodo } from '../insights/todos.ts'
 import { useApp } from '../state/app.ts'
-import { provideDemoBridge } from '../state/bridge.ts'
+import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
+import type { SyncState } from '../store/sync-state.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { until } from '../testing/until.ts'
@@ -84,6 +87,60 @@ test('in a window too narrow for all panes, a draft that is folded away gives th
   await expect.element(row(first)).toBeVisible()
   await page.getByRole('button', { name: 'Continue writing' }).click()
   await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
+})
+
+test('in a window too narrow for all panes, a folder that is chosen shows, and a draft or the assistant makes room', async () => {
+  await page.viewport(720, 640)
+  const inbox = page.getByRole('button', { name: /^Inbox/ })
+  useCompose.getState().open(createDraft('account'))
+  ui().setAssistantOpen(true)
+  await expect.element(page.getByTestId('mail-list')).not.toBeInTheDocument()
+  await page.getByRole('button', { name: 'Show sidebar' }).click()
+  await inbox.click()
+  await expect.element(row(first)).toBeVisible()
+  await page.getByRole('button', { name: 'Continue writing' }).click()
+  await expect.element(page.getByRole('dialog', { name: 'New message' })).toBeVisible()
+})
+
+test('what is typed while a letter is being sent moves on, and never gets into one that comes back', async () => {
+  const outcomes = [Promise.withResolvers<SendResult>(), Promise.withResolvers<SendResult>()]
+  const send = vi.spyOn(getBridge().mail, 'send')
+  onTestFinished(() => send.mockRestore())
+  for (const { promise } of outcomes) send.mockReturnValueOnce(promise)
+  await press('j')
+  useCompose.getState().open({ ...createDraft('account'), to: 'ann@example.org', subject: 'Hi' })
+  const body = page.getByRole('textbox', { name: 'Message body' })
+  await expect.element(body).toHaveFocus()
+  await press('Hello{Control>}{Enter}{/Control}')
+  await until(() => send.mock.calls.length === 1)
+  await press('je')
+  expect(opened()).toBe(second.id)
+  outcomes[0]?.reject(new Error('The server is busy.'))
+  await until(() => useCompose.getState().draft?.sendingSince === undefined)
+  await press('ek {Enter}{Control>}{Enter}{/Control}')
+  await until(() => send.mock.calls.length === 2)
+  expect(send.mock.lastCall?.[0]).toMatchObject({ text: 'Hello' })
+  expect(await db.messages.count()).toBe(3)
+  outcomes[1]?.resolve({ rejected: [] } as unknown as SendResult)
+  await until(() => useCompose.getState().draft === null)
+  await expect.poll(() => document.activeElement).toBe(row(first).element())
+})
+
+test('an undo that comes before its notice takes back the last archive', async () => {
+  await db.syncStates.put({ accountId: 'account', folder: 'INBOX', uidValidity: 1 } as SyncState)
+  await press('je')
+  await until(() => ui().toasts.length === 1)
+  const busy = Promise.withResolvers<void>()
+  const blocking = db.transaction('rw', db.messages, db.heldMoves, () => Dexie.waitFor(busy.promise))
+  await press('e')
+  await expect.element(row(second)).not.toBeInTheDocument()
+  await press('{Control>}z{/Control}')
+  busy.resolve()
+  await blocking
+  await expect.element(row(second)).toBeVisible()
+  expect(await db.messages.toCollection().primaryKeys()).toEqual([third.id, second.id])
+  await press('{Control>}z{/Control}')
+  await expect.element(row(first)).toBeVisible()
 })
 
 let clickedAt = 0

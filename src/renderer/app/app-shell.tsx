@@ -21,7 +21,9 @@ import { ReaderPane } from '../reader/reader-pane.tsx'
 import { ReplyDraftsPane } from '../reply-drafts/pane/reply-drafts-pane.tsx'
 import { SettingsDialog } from '../settings/settings-dialog.tsx'
 import { useUi } from '../state/ui.ts'
+import type { View } from '../state/view.ts'
 import { hasAssistant } from './commands/assistant-keys.ts'
+import { isTyping } from './commands/on-screen.ts'
 import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
 import { heedFirstClicks } from './heed-first-clicks.ts'
@@ -75,6 +77,8 @@ function Panes() {
   const isTight = hasRightPane && !fitsSidebar
   useLayoutEffect(() => useUi.setState({ sidebarPlace: isTight ? 'gives-way' : 'free' }), [isTight])
   const askedFor = useUi(({ sidebarPlace }) => sidebarPlace === 'asked-for')
+  // What was chosen shows, too, where a draft or the assistant had taken all the room.
+  useEffect(() => (fitsList ? undefined : useUi.subscribe(makeRoomForView)), [fitsList])
   const showsRail = collapsed || (hasRightPane && readerExpanded) || (isTight && !askedFor)
   const expanded = hasRightPane && (readerExpanded || !fitsList || (isTight && !showsRail))
   return (
@@ -87,6 +91,13 @@ function Panes() {
       </main>
     </div>
   )
+}
+
+function makeRoomForView({ view }: ReturnType<typeof useUi.getState>, previous: { readonly view: View }): void {
+  // Whoever goes on writing hasn't chosen it: the folder shown before is gone from its server.
+  if (view === previous.view || isTyping()) return
+  useCompose.getState().setLayout('minimized')
+  useUi.getState().setAssistantOpen(false)
 }
 
 function MiddlePane({ fill }: { readonly fill: boolean }) {

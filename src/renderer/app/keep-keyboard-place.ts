@@ -134,5 +134,5 @@ function isDialog(element: Element | null): boolean {
 
 /** What is fading out still shows, but takes no focus. */
 function isGone(element: HTMLElement): boolean {
-  return !element.checkVisibility({ visibilityProperty: true }) || element.matches(':disabled, [inert] *')
+  return !element.checkVisibility({ visibilityProperty: true }) || element.matches(':disabled, [inert], [inert] *')
 }

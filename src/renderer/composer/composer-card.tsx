@@ -52,10 +52,21 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each draft; what is typed later doesn't move the cursor.
   useEffect(() => {
-    if (!editor) return
+    // One that was tried already comes back by itself, while the user may be typing for something else.
+    if (!editor || draft.messageId !== undefined) return
     if (draft.to.trim() === '') toField.current?.focus()
     else editor.commands.focus('start')
   }, [draft.id, editor])
+
+  // What is typed while the letter is on its way is meant for something else, and must not get into one that comes back.
+  useEffect(
+    () =>
+      useCompose.subscribe((state, previous) => {
+        if (isSending(state) !== isSending(previous) && card.current?.contains(document.activeElement))
+          card.current.focus({ preventScroll: true })
+      }),
+    []
+  )
 
   const restore = () => {
     setLayout('docked')
@@ -75,6 +86,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
       <motion.div
         ref={card}
         role="dialog"
+        tabIndex={-1}
         aria-label={MODE_LABEL[draft.mode]}
         hidden={minimized}
         initial={{ opacity: 0, y: 24 }}
@@ -82,7 +94,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
         exit={{ opacity: 0, y: 24 }}
         transition={{ duration: 0.2, ease: 'easeOut' }}
         style={fills ? {} : cardSize(minHeight, height)}
-        className={`no-drag relative mx-3 mb-4 flex flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float ${fills ? 'min-h-0 flex-1' : `shrink-0 ${belowNotices}`}`}
+        className={`no-drag relative mx-3 mb-4 flex flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float outline-hidden ${fills ? 'min-h-0 flex-1' : `shrink-0 ${belowNotices}`}`}
         onKeyDown={pressKey}
         {...handlers}
       >

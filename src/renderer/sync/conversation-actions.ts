@@ -10,6 +10,7 @@ import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { patchMessages } from '../store/patch-messages.ts'
 import { slicesOf } from '../store/slices.ts'
+import { withEarlyUndo } from './early-undo.ts'
 import { tellIfLong } from './long-move.ts'
 import { moveMessages, rowsThatLeave } from './move-messages.ts'
 import * as marks from './pin-and-snooze.ts'
@@ -117,13 +118,14 @@ export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promis
   }
   const leaving = rowsThatLeave(listedMembers(row) ?? [row], target)
   openNext(leaving)
-  const move = async () =>
+  const move = async (isTakenBack: () => boolean) =>
     moveMessages(await conversationMembers([row]), target, {
       undoable: true,
+      isTakenBack,
       conversations: true,
       beforeRemove: openNext
     })
-  return (await withoutConversations(leaving, move)) > 0
+  return (await withoutConversations(leaving, () => withEarlyUndo(move))) > 0
 }
 
 /** Moves the conversations of several rows and clears what was checked. Answers how many messages are moved. */
@@ -135,14 +137,15 @@ export function moveManyOutOfList(rows: readonly MessageRow[], target: MoveTarge
     selectMail(nextSurvivor(visibleIds, selectedMailId, leavingIds))
   }
   if (leaving.length > 0) clearChecked()
-  const move = async () =>
+  const move = async (isTakenBack: () => boolean) =>
     moveMessages(await conversationMembers(rows), target, {
       undoable: true,
+      isTakenBack,
       conversations: true,
       // Of Gmail rows that stay in this list, copies may leave others.
       ...(leaving.length === 0 && { beforeRemove: clearChecked })
     })
-  return tellIfLong(rows.length, () => withoutConversations(leaving, move))
+  return tellIfLong(rows.length, () => withoutConversations(leaving, () => withEarlyUndo(move)))
 }
 
 /** The checked rows that are still listed, in the order of the list. Reading thousands would hold up a click. */

@@ -40,6 +40,8 @@ export interface MoveOptions {
   readonly silent?: boolean
   /** Wait a moment before the server is asked, and offer to take the move back. */
   readonly undoable?: boolean
+  /** Asked when the notice is due: whoever was faster than it needs no offer. */
+  readonly isTakenBack?: () => boolean
   /** Count conversations in what the user is told. */
   readonly conversations?: boolean
   /** Gets the rows that are about to leave the cache, or the view. */
@@ -65,7 +67,7 @@ export function onMoved(listener: MoveListener): () => void {
 export async function moveMessages(
   rows: readonly MessageRow[],
   target: MoveTarget,
-  { silent = false, undoable = false, conversations = false, beforeRemove }: MoveOptions = {}
+  { silent = false, undoable = false, conversations = false, isTakenBack, beforeRemove }: MoveOptions = {}
 ): Promise<number> {
   const { pushToast } = useUi.getState()
   const movable = rows.filter((row) => !isGmailDraft(row))
@@ -96,7 +98,8 @@ export async function moveMessages(
   )
   if (!silent) {
     const run = () => void tellIfLong(new Set(moving.map(conversationKey)).size, () => takeBack(undo))
-    pushToast({ message: textFor(moving.length), action: { label: 'Undo', run } })
+    if (isTakenBack?.()) run()
+    else pushToast({ message: textFor(moving.length), action: { label: 'Undo', run } })
   }
   return moving.length
 }

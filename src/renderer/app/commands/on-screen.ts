@@ -23,10 +23,15 @@ export function isTyping(target: EventTarget | null = document.activeElement): b
   return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
 }
 
-/** The compose card counts here, and so does a panel beside selected text. */
+/**
+ * What the compose card holds counts here, and so does a panel beside selected text. The card itself has the keyboard
+ * while its letter is being sent, and keys are meant for the mail by then.
+ */
 export function isInDialog(target: EventTarget | null): boolean {
   return (
-    target instanceof Element && target.closest('[role="dialog"], [role="alertdialog"], [data-selection-ui]') !== null
+    target instanceof Element &&
+    !target.matches('[role="dialog"]:not([data-state])') &&
+    target.closest('[role="dialog"], [role="alertdialog"], [data-selection-ui]') !== null
   )
 }
 

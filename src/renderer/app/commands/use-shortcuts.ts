@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
-import { isFoldedAway, useCompose } from '../../composer/compose-store.ts'
+import { isFoldedAway, isSending, useCompose } from '../../composer/compose-store.ts'
+import { sendComposer } from '../../composer/sending/send-composer.ts'
 import { latinKey } from '../../kit/latin-key.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
 import { getBridge } from '../../state/bridge.ts'
@@ -7,6 +8,7 @@ import { closeMessage } from '../../state/close-message.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { isUndoable } from '../../state/toasts.ts'
 import { useUi } from '../../state/ui.ts'
+import { undoUnannounced } from '../../sync/early-undo.ts'
 import { handleAssistantKey, isKeyForAssistant } from './assistant-keys.ts'
 import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
@@ -31,7 +33,7 @@ function handleKey(event: KeyboardEvent): void {
   if (event.defaultPrevented || handleSidebarKey(event) || handleAssistantKey(event)) return
   if (isTyping(event.target) || isTyping() || isInDialog(event.target) || isBlocked()) return
   if (isKeyForAssistant(event)) return
-  if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event)) {
+  if (handleCheckKey(event) || scrollMail(event) || undoWithKey(event) || sendAgainWithKey(event)) {
     event.preventDefault()
     return
   }
@@ -61,11 +63,21 @@ function isSlash({ key, code }: KeyboardEvent): boolean {
 function undoWithKey(event: KeyboardEvent): boolean {
   const { metaKey, ctrlKey, altKey, shiftKey } = event
   if (latinKey(event).toLowerCase() !== 'z' || !(metaKey || ctrlKey) || altKey || shiftKey) return false
+  if (undoUnannounced()) return true
   const { toasts, dismissToast } = useUi.getState()
   const toast = toasts.findLast(isUndoable)
   if (!toast) return false
   toast.action?.run()
   dismissToast(toast.id)
+  return true
+}
+
+/** The keyboard leaves a letter that is sent. Should it come back, the same keys send it again: only as it was tried. */
+function sendAgainWithKey(event: KeyboardEvent): boolean {
+  const compose = useCompose.getState()
+  if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey) || isSending(compose)) return false
+  if (compose.draft?.messageId === undefined || isFoldedAway(compose)) return false
+  if (!event.repeat) void sendComposer()
   return true
 }
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { DigestAnswer, DigestRequest, DigestResult } from '../../../bridge/ai.ts'
 import { TASK_PAYLOADS } from '../../../main/ai/tasks/task-payloads.ts'
 import { extractMailLinks } from '../../../main/ai/text/mail-links.ts'
@@ -10,6 +10,7 @@ import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { putMessages } from '../../store/messages.ts'
+import type { SyncState } from '../../store/sync-state.ts'
 import { syncAll } from '../../sync/sync-all.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'
 import { makeMessage } from '../../testing/make-message.ts'
@@ -192,6 +193,32 @@ test('mail that no sync announced is found once the account is known, which is r
   await syncAll()
   stop()
   expect(getAccount).toHaveBeenCalledOnce()
+})
+
+test('what the AI refused is made up for once new mail shows that it answers again', async () => {
+  const sync = vi.spyOn(getBridge().mail, 'sync').mockRejectedValue(new Error('Offline.'))
+  const { accountId } = mail(1)
+  await db.syncStates.put({ accountId, folder: 'INBOX', uidValidity: 1, highestUid: 5 } as SyncState)
+  const receive = async (uid: number) => {
+    const folder = { accountId, folder: 'INBOX', uidValidity: 1, highestUid: uid, reset: false }
+    const news = { ...folder, messages: [mail(uid)], flagUpdates: [], vanishedUids: [] }
+    sync.mockResolvedValueOnce(news).mockResolvedValueOnce({ ...news, messages: [] })
+    await syncAll()
+    await digestsSettled()
+  }
+  answer = async () => result('heuristic')
+  const stop = startAutoDigests()
+  onTestFinished(stop)
+  await syncAll()
+  await until(() => requests.length === 5)
+  const later = Date.now() + 60 * 60_000
+  vi.spyOn(Date, 'now').mockImplementation(() => later)
+  await receive(6)
+  expect(requests).toHaveLength(6)
+  answer = async () => result('claude')
+  await receive(7)
+  await until(async () => (await db.insights.toArray()).every(({ source }) => source === 'claude'))
+  expect(requests).toHaveLength(13)
 })
 
 test('the page knows every link by the address that the AI is offered', () => {
