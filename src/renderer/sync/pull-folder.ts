@@ -36,15 +36,36 @@ interface Pass {
   readonly resumeInMs: number | undefined
 }
 
+/** The new mail that looks have brought before they failed, by folder. */
+const beforeFailure = new Map<string, readonly string[]>()
+
 /** Brings the copy of a folder up to date. Answers the ids of the mail that is new to the user. */
 export const pullFolder = singleFlightByKey(
   (folder: FolderReference) => countAsSync(() => pull(folder)),
   ({ accountId, folder }) => folderKey(accountId, folder)
 )
 
+/** What `pullFolder` would have answered, had it not failed. Told once: no later look finds this mail new. */
+export function takeNewsBeforeFailure({ accountId, folder }: FolderReference): readonly string[] {
+  const key = folderKey(accountId, folder)
+  const ids = beforeFailure.get(key) ?? []
+  beforeFailure.delete(key)
+  return ids
+}
+
 async function pull(folder: FolderReference): Promise<string[]> {
-  const startedAt = Date.now()
   const fresh: string[] = []
+  try {
+    await pullInto(fresh, folder)
+  } catch (error) {
+    beforeFailure.set(folderKey(folder.accountId, folder.folder), fresh)
+    throw error
+  }
+  return fresh
+}
+
+async function pullInto(fresh: string[], folder: FolderReference): Promise<void> {
+  const startedAt = Date.now()
   for (let pass = 0; pass < MAX_PASSES_PER_SYNC; pass++) {
     const { fresh: ids, caughtUp, resumeInMs } = await pullOnce(folder)
     fresh.push(...ids)
@@ -55,7 +76,6 @@ async function pull(folder: FolderReference): Promise<string[]> {
   }
   await sendUnsentReadMarks(folder.accountId)
   await sendUnsentAnsweredMarks(folder.accountId)
-  return fresh
 }
 
 /** Asks again for what earlier looks have missed, as long as it comes. New mail is here by then and didn't wait for it. */

@@ -5,7 +5,7 @@ import { getBridge } from '../state/bridge.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import { arrivedSinceLastSync, newMailNotifications } from './new-mail-notices.ts'
-import { pullFolder } from './pull-folder.ts'
+import { pullFolder, takeNewsBeforeFailure } from './pull-folder.ts'
 import { reportingFailure, syncFailures } from './report-sync-failure.ts'
 import { countAsSync } from './sync-activity.ts'
 
@@ -55,10 +55,18 @@ export const syncInbox = singleFlightByKey(async (accountId: string): Promise<vo
 })
 
 async function gatherNews(accountId: string): Promise<void> {
+  const inbox = { accountId, folder: INBOX }
   const before = await db.syncStates.get([accountId, INBOX])
-  const ids = await pullFolder({ accountId, folder: INBOX })
-  const after = await db.syncStates.get([accountId, INBOX])
-  untold.push({ ids, arrived: arrivedSinceLastSync(before, after) })
+  const tell = async (ids: readonly string[]) => {
+    const after = await db.syncStates.get([accountId, INBOX])
+    untold.push({ ids, arrived: arrivedSinceLastSync(before, after) })
+  }
+  try {
+    await tell(await pullFolder(inbox))
+  } catch (error) {
+    await tell(takeNewsBeforeFailure(inbox))
+    throw error
+  }
 }
 
 async function tellNews(): Promise<void> {

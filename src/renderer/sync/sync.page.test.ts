@@ -59,6 +59,20 @@ test('mail arrives once, and only what comes after the first sync is news', asyn
   expect(useApp.getState().syncing).toBe(false)
 })
 
+test('what came before the line broke is news all the same', async () => {
+  await syncAll()
+  await deliverTo(account, { subject: 'Lunch' })
+  const fresh: number[] = []
+  const stop = onInboxSynced((ids) => fresh.push(ids.length))
+  const { sync } = bridge.mail
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(bridge.mail, 'sync').mockImplementationOnce(sync).mockRejectedValueOnce(new Error('The line broke.'))
+  await syncAll()
+  await syncAll()
+  stop()
+  expect([await subjects(), fresh]).toEqual([['Lunch'], [1, 0]])
+})
+
 test('mail that the server can’t read for a while comes late, and is told of only when it is new', async () => {
   const notify = vi.spyOn(bridge.system, 'notify')
   vi.spyOn(document, 'hasFocus').mockReturnValue(false)
