@@ -71,13 +71,19 @@ export class LetterWriter {
     const recipients = page.getByRole('combobox', { name: 'To' })
     await recipients.fill('ann@example.org')
     const letter = await this.write(body, await body.textContent())
-    if (await page.getByText('This message may have been sent already.').isVisible()) {
-      this.warned.set(letter, (this.warned.get(letter) ?? 0) + 1)
-    }
+    const insist = () => this.warned.set(letter, (this.warned.get(letter) ?? 0) + 1)
+    if (await page.getByText('This message may have been sent already.').isVisible()) insist()
     const since = Date.now()
     // Each reply that waits beside the composer has such a button, too.
     await page.locator('header', { has: recipients }).getByRole('button', { name: 'Send', exact: true }).click()
-    await waitFor('the answer', () => isSettled(page), SENDING_MS)
+    const question = page.getByRole('alertdialog')
+    await waitFor('the answer', async () => (await question.isVisible()) || (await isSettled(page)), SENDING_MS)
+    if (await question.isVisible()) {
+      // What was typed into a card has outlived it, as its mail was answered elsewhere.
+      insist()
+      await question.getByRole('button', { name: 'Send', exact: true }).click()
+      await waitFor('the answer', () => isSettled(page), SENDING_MS)
+    }
     if (!(await body.isVisible())) await this.expectMark(program, page, since)
     return true
   }
