@@ -140,6 +140,16 @@ test('three people who ask in one conversation each get a draft, and who asks tw
   expect(await waiting()).toEqual(['Message 1', 'Message 3', 'Message 4'])
 })
 
+test('who has had a copy of the user’s later letter waits for none', async () => {
+  const bob = { email: 'bob@example.org' }
+  const references = [mail(1).messageId]
+  const answer = { folder: 'Sent', from: { email: 'me@example.org' }, to: [bob], cc: [mail(1).from] }
+  await receive(mail(1), mail(2, { from: bob, references }))
+  await receive(mail(3, { ...answer, inReplyTo: mail(2).messageId, references: [...references, mail(2).messageId] }))
+  await byHand()
+  expect(await waiting()).toEqual([])
+})
+
 test('a mail that came to two mailboxes is asked about once', async () => {
   const other = { id: 'other', email: 'mara@example.com', displayName: 'Mara' } as MailAccount
   useApp.setState(({ accounts }) => ({ accounts: [...accounts, other] }))

@@ -1,12 +1,12 @@
 import type { ReplyDraftRequest, ReplyDraftResult } from '../../bridge/ai.ts'
-import { emailKey, sameEmail } from '../../shared/email-address.ts'
+import { emailKey, type MailAddress, sameEmail } from '../../shared/email-address.ts'
 import { REPLY_REQUEST_NAME } from '../../shared/reply-options.ts'
 import { cutText, squashWhitespace } from '../../shared/text.ts'
 import { referencesOfReply } from '../../shared/trim-references.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { replyRecipients } from '../composer/recipients/reply-recipients.ts'
 import { digestsSettled } from '../insights/digests/digest-queue.ts'
-import { answerTo, type Question } from '../insights/replies/answers.ts'
+import { answerTo, isInSent, type Question } from '../insights/replies/answers.ts'
 import { addReplyDraft, recordReplyCheck } from '../insights/replies/reply-queue.ts'
 import { loadReplySettings } from '../insights/replies/reply-settings.ts'
 import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
@@ -105,20 +105,28 @@ async function judgeByRules(mail: MessageRow, question: Question): Promise<'ask'
   const facts = { mail, selfEmails: ownAddresses(), now: question.createdAt }
   // Most mail is turned away by what its row says, without another read.
   if (replySkipReason(facts) || question.to.length === 0) return 'skip'
-  const [insight, answer, again] = await Promise.all([db.insights.get(mail.id), answerTo(question), asksAgain(mail)])
+  const [insight, answer, superseded] = await Promise.all([
+    db.insights.get(mail.id),
+    answerTo(question),
+    isSuperseded(mail)
+  ])
   if (answer === 'unknown') return 'later'
-  const newerInThread = again || answer === 'sent'
+  const newerInThread = superseded || answer === 'sent'
   return replySkipReason({ ...facts, isSpam: insight?.isSpam, newerInThread }) ? 'skip' : 'ask'
 }
 
-/** One reply does for all that a person has written; what others ask in the same conversation is theirs. */
-async function asksAgain(mail: MessageRow): Promise<boolean> {
+/**
+ * One reply does for all that a person has written; what others ask in the same conversation is theirs. Nor does anyone
+ * wait who has had a letter of the user's since, if only as a copy of the answer to somebody else.
+ */
+async function isSuperseded(mail: MessageRow): Promise<boolean> {
+  const isWriter = ({ email }: MailAddress) => sameEmail(email, mail.from.email)
   const thread = await db.messages.where('threadId').equals(mail.threadId).toArray()
   return thread.some(
     (row) =>
       row.date > mail.date &&
-      sameEmail(row.from.email, mail.from.email) &&
-      messageIdentity(row) !== messageIdentity(mail)
+      messageIdentity(row) !== messageIdentity(mail) &&
+      (isWriter(row.from) || (isInSent(row) && [...row.to, ...row.cc].some(isWriter)))
   )
 }
 
