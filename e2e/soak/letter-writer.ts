@@ -67,6 +67,9 @@ export class LetterWriter {
   async sendOpenDraft(program: TriedProgram, expected = false): Promise<boolean> {
     const { page } = program
     const body = page?.getByRole('textbox', { name: 'Message body' })
+    // What was typed into a card that has gone waits folded away.
+    const folded = page?.getByRole('button', { name: 'Continue writing' })
+    if (await folded?.isVisible()) await folded?.click()
     if (!page || !body || !(expected || (await body.isVisible()))) return false
     const recipients = page.getByRole('combobox', { name: 'To' })
     await recipients.fill('ann@example.org')

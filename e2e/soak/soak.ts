@@ -123,6 +123,8 @@ export async function soak(dovecot: OwnDovecot, { seed, goesOn, log }: SoakOptio
     while (await writer.sendOpenDraft(program)) log('      user   sends an open draft')
     if (!second.user) await second.kill()
     faults.push(...(await judgeAccount(service, [desk, laptop], around.deeds, ledger)))
+    // A draft that it restores comes with its mail, which is read then.
+    ledger.enter(second.asked)
     return [
       ...faults,
       ...(await judge(program, others, ledger, opened)),
