@@ -19,6 +19,7 @@ import {
   setConversationsStarred,
   toggleConversationStar
 } from './conversation-actions.ts'
+import { endFlagWrite } from './flag-revisions.ts'
 import { finishHeldMoves, moveMessages } from './move-messages.ts'
 import { snooze } from './pin-and-snooze.ts'
 import { markOpenedRead, setSeen, setStarred } from './set-flags.ts'
@@ -184,6 +185,24 @@ test('mail that is read offline stays read without a word, and its server hears 
   await bridge.mail.setFlags(account.id, INBOX, [one.uid], { seen: false })
   await syncAll()
   expect((await rows()).map(({ flags }) => flags.seen)).toEqual([false, false])
+})
+
+test('what was starred or read when the program ended reaches the server after the next start', async () => {
+  const [one, two] = (await receive('One', 'Two')) as [MessageRow, MessageRow]
+  vi.spyOn(bridge.mail, 'setFlags').mockReturnValue(new Promise(() => {}))
+  void setStarred([one], true)
+  void markOpenedRead([two])
+  await expect.poll(() => vi.mocked(bridge.mail.setFlags).mock.calls.length).toBe(2)
+  vi.mocked(bridge.mail.setFlags).mockRestore()
+  // The next page knows nothing of these writes.
+  endFlagWrite([one.id, two.id])
+
+  await syncAll()
+  expect(await onServer()).toEqual(['One starred', 'Two seen'])
+  expect((await rows()).map(({ flags }) => [flags.flagged, flags.seen])).toEqual([
+    [true, false],
+    [false, true]
+  ])
 })
 
 test('an answered mark that could not be sent follows its mail, and stays here', async () => {
