@@ -150,14 +150,16 @@ function changedBy({ changed }: FlagWrite, { mails }: ServerBatch): string[] {
   return [...changed.values()].filter((row) => identities.has(serverIdentity(row))).map(({ id }) => id)
 }
 
+/** Never rejects: the servers can be told without it. */
 async function noteUnsent(ids: readonly string[], { flag, revision }: FlagWrite, unsent: boolean): Promise<void> {
   if (flag === 'answered') return
-  await changeUnsentMarks(db, UNSENT[flag], (marks) => {
+  const change = changeUnsentMarks(db, UNSENT[flag], (marks) => {
     for (const id of ids) {
       if (unsent) marks.set(id, 1)
       else if (isLastFlagWrite(id, flag, revision)) marks.delete(id)
     }
   })
+  await change.catch((error: unknown) => console.error('[store]', error))
 }
 
 /** Gives the refused messages their flag back, unless the user has set it again since. */
