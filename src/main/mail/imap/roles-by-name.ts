@@ -53,7 +53,7 @@ const NAMES: readonly (readonly [specialUse: string, names: readonly string[]])[
       '삭제된 항목'
     ]
   ],
-  ['\\Junk', ['spamverdacht', 'istenmeyen postalar', 'البريد العشوائي', '垃圾电子邮件', '스팸편지함', '스팸메일함']]
+  ['\\Junk', ['spamverdacht', 'البريد العشوائي', '垃圾电子邮件', '스팸편지함', '스팸메일함']]
 ]
 
 /** Has the name of a folder tell its use where neither the server nor the library knows one for that. */
