@@ -14,7 +14,7 @@ import { openWhenFree } from './waiting-drafts.ts'
 
 /** Ends a waiting reply whose mail has its answer, but not what was typed into it. */
 export async function endAnsweredReply(reply: ReplyDraft): Promise<void> {
-  if (!isEdited(reply)) return removeUntypedReply(reply)
+  if (!isEdited(reply)) return removeUntypedReply(reply.id)
   await keepTypedReply(reply)
   await removeReplyDraft(reply.id)
 }

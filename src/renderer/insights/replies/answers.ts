@@ -41,7 +41,7 @@ export async function removeAnsweredBy(letter: Letter): Promise<void> {
   if ((await needless()).length === 0) return
   // They may have words by now, typed on another device.
   await syncReplyDrafts()
-  for (const draft of await needless()) await removeUntypedReply(draft)
+  for (const { id } of await needless()) await removeUntypedReply(id)
 }
 
 /** Forwarding, too, may name the mail; so the letter has to go to whoever asked. */

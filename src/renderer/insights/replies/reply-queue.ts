@@ -6,7 +6,6 @@ import type { ReplyCheck, ReplyContent, ReplyDraft } from '../../store/reply-dra
 import { recordReplyDraftCreated } from '../dashboard-activity.ts'
 import { announceReplyQueueChange } from './reply-changes.ts'
 import { hasThreadableMessageId } from './reply-rules.ts'
-import { useReplyDrafts } from './reply-status.ts'
 import { loadReplySyncState, storeReplySyncState } from './reply-sync-state.ts'
 
 const CHECK_RETENTION_MS = 60 * 24 * 3_600_000
@@ -54,20 +53,18 @@ export function rewriteReplyDraftText(id: string, text: string, reason: string, 
 export async function removeReplyDraft(id: string, now = Date.now()): Promise<void> {
   await inReplyTransaction(async () => {
     await markHandled(id, now)
-    const state = await loadReplySyncState()
-    if (state && !state.removals.includes(id))
-      await storeReplySyncState({ ...state, removals: [...state.removals, id] })
+    await queueRemoval(id)
   })
   announceReplyQueueChange()
 }
 
-/**
- * Ends a reply that nobody has typed in, as far as is known here. While the account can't be asked, another device may
- * hold words for it: then it goes from here alone.
- */
-export async function removeUntypedReply({ id, version }: ReplyDraft): Promise<void> {
-  if (version === 0 || useReplyDrafts.getState().sync.state === 'synced') await removeReplyDraft(id)
-  else await db.replyDrafts.delete(id)
+/** The same, unless the account turns out to have words for it that were typed on another device. */
+export async function removeUntypedReply(id: string): Promise<void> {
+  await inReplyTransaction(async () => {
+    await db.replyDrafts.delete(id)
+    await queueRemoval(id)
+  })
+  announceReplyQueueChange()
 }
 
 export async function waitingReplyTo(account: string, messageId: string): Promise<ReplyDraft | undefined> {
@@ -111,6 +108,12 @@ export async function replyDraftKey(account: string, messageId: string): Promise
     .replaceAll('+', '-')
     .replaceAll('/', '_')
     .replaceAll('=', '')
+}
+
+/** Runs in the caller's transaction. */
+async function queueRemoval(id: string): Promise<void> {
+  const state = await loadReplySyncState()
+  if (state && !state.removals.includes(id)) await storeReplySyncState({ ...state, removals: [...state.removals, id] })
 }
 
 async function changeDraft(id: string, change: (draft: ReplyDraft) => ReplyDraft | undefined): Promise<void> {
