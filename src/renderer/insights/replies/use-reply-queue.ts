@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { sameEmail } from '../../../shared/email-address.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
@@ -14,6 +15,8 @@ export interface ReplyQueueEntry {
   readonly account: MailAccount
   /** The mail that it answers, where a copy is cached. */
   readonly mailId?: string
+  /** A later mail of its sender in the same conversation, about which the reply knows nothing. */
+  readonly laterMailId?: string
 }
 
 /** The waiting replies of the present accounts, the latest answered mail first; nothing before they are read. */
@@ -23,7 +26,9 @@ export function useReplyQueue(): readonly ReplyQueueEntry[] | undefined {
   const waiting = useLiveQuery('reply queue', async () => {
     const drafts = await listReplyDrafts(db)
     const messageIds = drafts.map(({ messageId }) => messageId)
-    return { drafts, mails: await db.messages.where('messageId').anyOf(messageIds).toArray() }
+    const mails = await db.messages.where('messageId').anyOf(messageIds).toArray()
+    const threadIds = mails.map(({ threadId }) => threadId)
+    return { drafts, mails, threads: await db.messages.where('threadId').anyOf(threadIds).toArray() }
   })
   return useMemo(
     () =>
@@ -34,7 +39,15 @@ export function useReplyQueue(): readonly ReplyQueueEntry[] | undefined {
           ({ accountId, messageId }) => accountId === account.id && messageId === draft.messageId
         )
         const mail = copies.find(({ folder }) => folder === INBOX) ?? copies[0]
-        return [{ draft, account, ...(mail && { mailId: mail.id }) }]
+        const later = waiting.threads.find(
+          (row) =>
+            row.accountId === account.id &&
+            row.folder === INBOX &&
+            row.threadId === mail?.threadId &&
+            row.date > mail.date &&
+            sameEmail(row.from.email, draft.from.email)
+        )
+        return [{ draft, account, ...(mail && { mailId: mail.id }), ...(later && { laterMailId: later.id }) }]
       }),
     [waiting, accounts, sent]
   )
