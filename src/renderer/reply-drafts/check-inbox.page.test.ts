@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TASK_PAYLOADS } from '../../main/ai/tasks/task-payloads.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
@@ -12,12 +12,14 @@ import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 import { putMessages } from '../store/messages.ts'
+import { moveMessages } from '../sync/move-messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { makeReply, queueReply } from '../testing/make-reply.ts'
 import { until } from '../testing/until.ts'
 import { checkInboxForReplies, checkInboxNow, checkNewMail } from './check-inbox.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
+import { startReplyDrafts } from './start-reply-drafts.ts'
 
 provideDemoBridge(createDemoBridge)
 const draftReply = vi.spyOn(getBridge().ai, 'draftReply')
@@ -130,6 +132,16 @@ test('an answer that was sent elsewhere ends the matter; one that was only begun
   listFolders.mockResolvedValue([...DEMO_FOLDERS])
   await byHand()
   expect(await waiting()).toEqual(['Message 2', 'Message 4'])
+})
+
+test('no reply waits for mail that was reported as spam, but for what was typed in one', async () => {
+  vi.spyOn(getBridge().mail, 'move').mockResolvedValue()
+  onTestFinished(startReplyDrafts())
+  await receive(mail(1), mail(2), mail(3))
+  for (const uid of [1, 2, 3]) await queueReply(uid, uid === 2 ? { updatedAt: 2 } : {})
+  await moveMessages([mail(3)], 'archive')
+  await moveMessages([mail(1), mail(2)], 'junk')
+  await expect.poll(waiting).toEqual(['Message 2', 'Message 3'])
 })
 
 test('three people who ask in one conversation each get a draft, and who asks twice gets one', async () => {

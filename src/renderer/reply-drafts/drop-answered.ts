@@ -2,10 +2,12 @@ import { singleFlight } from '../../shared/single-flight.ts'
 import { endAnsweredReply } from '../composer/keep-typed-reply.ts'
 import { awaitBriefly } from '../composer/sending/last-look.ts'
 import { answerTo } from '../insights/replies/answers.ts'
+import { removeReplyDraft } from '../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
 import { awaitFolderRoles } from '../mailbox/lookup/spam-or-trash.ts'
 import { db } from '../store/database.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import { isEdited, type ReplyDraft } from '../store/reply-draft.ts'
 import { listReplyDrafts } from '../store/reply-drafts.ts'
 import { syncSentFolders } from '../sync/sync-folders.ts'
@@ -13,6 +15,14 @@ import { syncSentFolders } from '../sync/sync-folders.ts'
 /** Removes the drafts of mail that has its answer, from here or from any other program. Answers how many. */
 export function dropAnsweredDrafts(): Promise<number> {
   return run({ rerunIfBusy: true })
+}
+
+/** Nobody answers what they have reported as spam. */
+export async function dropRepliesToSpam(mails: readonly MessageRow[]): Promise<void> {
+  const messageIds = new Set(mails.map(({ messageId }) => messageId.trim()))
+  for (const draft of await listReplyDrafts(db)) {
+    if (messageIds.has(draft.messageId) && !isEdited(draft)) await removeReplyDraft(draft.id)
+  }
 }
 
 const run = singleFlight(async (): Promise<number> => {
