@@ -1,3 +1,4 @@
+import { BOLD_WORDS } from '../../shared/text.ts'
 import { isRef, stripCitations } from './citations.ts'
 
 /** A mail that the model wrote. The address fields are as it wrote them; what is absent is empty. */
@@ -37,7 +38,7 @@ export function parseDraft(content: string): AnswerDraft {
     cc: last('cc'),
     bcc: last('bcc'),
     subject: last('subject'),
-    body: stripCitations(lines.slice(headers.length).join('\n')),
+    body: stripCitations(lines.slice(headers.length).join('\n')).replace(BOLD_WORDS, '$1'),
     ...(isRef(replyRef) && { replyRef })
   }
 }

@@ -1,6 +1,6 @@
 import type { ReplyDraftRequest, ReplyDraftResult } from '../../../bridge/ai.ts'
 import { MAX_REPLY_DRAFT_CHARS, MAX_REPLY_REASON_CHARS } from '../../../shared/ai-limits.ts'
-import { cutText, squashWhitespace } from '../../../shared/text.ts'
+import { BOLD_WORDS, cutText, squashWhitespace } from '../../../shared/text.ts'
 import type { JsonObject } from '../../storage/json-file.ts'
 import { ServiceError } from '../errors.ts'
 
@@ -37,6 +37,7 @@ export function bodyOnly(draft: string): string {
     .replace(/^\s*```[a-z]*\n?/i, '')
     .replace(/\n?```\s*$/, '')
     .replace(SUBJECT_LINE, '')
+    .replace(BOLD_WORDS, '$1')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 }
