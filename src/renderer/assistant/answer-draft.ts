@@ -38,9 +38,14 @@ export function parseDraft(content: string): AnswerDraft {
     cc: last('cc'),
     bcc: last('bcc'),
     subject: last('subject'),
-    body: stripCitations(lines.slice(headers.length).join('\n')).replace(BOLD_WORDS, '$1'),
+    body: letterText(lines.slice(headers.length).join('\n')),
     ...(isRef(replyRef) && { replyRef })
   }
+}
+
+/** As its readers are to see it: models mark up letters, too. */
+export function letterText(body: string): string {
+  return stripCitations(body).replace(BOLD_WORDS, '$1')
 }
 
 /** The header lines up to the first line that is none. */
