@@ -1,4 +1,5 @@
 import { singleFlight } from '../../shared/single-flight.ts'
+import { useCompose } from '../composer/compose-store.ts'
 import { endAnsweredReply } from '../composer/keep-typed-reply.ts'
 import { awaitBriefly } from '../composer/sending/last-look.ts'
 import { answerTo } from '../insights/replies/answers.ts'
@@ -11,17 +12,21 @@ import type { MessageRow } from '../store/message-row.ts'
 import { isEdited, type ReplyDraft } from '../store/reply-draft.ts'
 import { listReplyDrafts } from '../store/reply-drafts.ts'
 import { syncSentFolders } from '../sync/sync-folders.ts'
+import { ifFree } from './reply-holds.ts'
 
 /** Removes the drafts of mail that has its answer, from here or from any other program. Answers how many. */
 export function dropAnsweredDrafts(): Promise<number> {
   return run({ rerunIfBusy: true })
 }
 
-/** Nobody answers what they have reported as spam. */
-export async function dropRepliesToSpam(mails: readonly MessageRow[]): Promise<void> {
+/** Nobody answers what they have thrown away or reported as spam, unless they have begun to. */
+export async function dropUnwantedReplies(mails: readonly MessageRow[]): Promise<void> {
   const messageIds = new Set(mails.map(({ messageId }) => messageId.trim()))
+  const letters = [...(await db.drafts.toArray()), useCompose.getState().draft]
+  const begun = new Set(letters.map((letter) => letter?.replyDraftId))
   for (const draft of await listReplyDrafts(db)) {
-    if (messageIds.has(draft.messageId) && !isEdited(draft)) await removeReplyDraft(draft.id)
+    if (!messageIds.has(draft.messageId) || isEdited(draft) || begun.has(draft.id)) continue
+    await ifFree(draft.id, () => removeReplyDraft(draft.id))
   }
 }
 

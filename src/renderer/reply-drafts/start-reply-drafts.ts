@@ -9,7 +9,7 @@ import { db } from '../store/database.ts'
 import { onMoved } from '../sync/move-messages.ts'
 import { onInboxSynced } from '../sync/sync-all.ts'
 import { checkNewMail } from './check-inbox.ts'
-import { dropAnsweredDrafts, dropRepliesToSpam } from './drop-answered.ts'
+import { dropAnsweredDrafts, dropUnwantedReplies } from './drop-answered.ts'
 
 /** Has replies drafted as mail arrives, and keeps them in step with the user's other devices. Returns how to stop. */
 export function startReplyDrafts(): () => void {
@@ -37,7 +37,7 @@ export function startReplyDrafts(): () => void {
       if (stored.some(isInSent)) tidy()
     }),
     onMoved((_accountId, target, mails) => {
-      if (target === 'junk') dropRepliesToSpam(mails).catch(logFailure)
+      if (target === 'junk' || target === 'trash') dropUnwantedReplies(mails).catch(logFailure)
     }),
     useApp.subscribe(({ ai }, previous) => {
       if (signedInAs(ai) !== signedInAs(previous.ai)) replySyncAccountChanged()
