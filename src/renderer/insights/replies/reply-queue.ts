@@ -6,6 +6,7 @@ import type { ReplyCheck, ReplyContent, ReplyDraft } from '../../store/reply-dra
 import { recordReplyDraftCreated } from '../dashboard-activity.ts'
 import { announceReplyQueueChange } from './reply-changes.ts'
 import { hasThreadableMessageId } from './reply-rules.ts'
+import { useReplyDrafts } from './reply-status.ts'
 import { loadReplySyncState, storeReplySyncState } from './reply-sync-state.ts'
 
 const CHECK_RETENTION_MS = 60 * 24 * 3_600_000
@@ -58,6 +59,15 @@ export async function removeReplyDraft(id: string, now = Date.now()): Promise<vo
       await storeReplySyncState({ ...state, removals: [...state.removals, id] })
   })
   announceReplyQueueChange()
+}
+
+/**
+ * Ends a reply that nobody has typed in, as far as is known here. While the account can't be asked, another device may
+ * hold words for it: then it goes from here alone.
+ */
+export async function removeUntypedReply({ id, version }: ReplyDraft): Promise<void> {
+  if (version === 0 || useReplyDrafts.getState().sync.state === 'synced') await removeReplyDraft(id)
+  else await db.replyDrafts.delete(id)
 }
 
 export async function waitingReplyTo(account: string, messageId: string): Promise<ReplyDraft | undefined> {
