@@ -3,7 +3,7 @@ import { useCompose } from '../composer/compose-store.ts'
 import { endAnsweredReply } from '../composer/keep-typed-reply.ts'
 import { awaitBriefly } from '../composer/sending/last-look.ts'
 import { answerTo } from '../insights/replies/answers.ts'
-import { removeReplyDraft } from '../insights/replies/reply-queue.ts'
+import { removeUntypedReply } from '../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
 import { awaitFolderRoles } from '../mailbox/lookup/spam-or-trash.ts'
@@ -22,12 +22,16 @@ export function dropAnsweredDrafts(): Promise<number> {
 /** Nobody answers what they have thrown away or reported as spam, unless they have begun to. */
 export async function dropUnwantedReplies(mails: readonly MessageRow[]): Promise<void> {
   const messageIds = new Set(mails.map(({ messageId }) => messageId.trim()))
-  const letters = [...(await db.drafts.toArray()), useCompose.getState().draft]
-  const begun = new Set(letters.map((letter) => letter?.replyDraftId))
-  for (const draft of await listReplyDrafts(db)) {
-    if (!messageIds.has(draft.messageId) || isEdited(draft) || begun.has(draft.id)) continue
-    await ifFree(draft.id, () => removeReplyDraft(draft.id))
+  const unwanted = async () => {
+    const letters = [...(await db.drafts.toArray()), useCompose.getState().draft]
+    const begun = new Set(letters.map((letter) => letter?.replyDraftId))
+    const drafts = await listReplyDrafts(db)
+    return drafts.filter((draft) => messageIds.has(draft.messageId) && !isEdited(draft) && !begun.has(draft.id))
   }
+  if ((await unwanted()).length === 0) return
+  // They may have words by now, typed on another device.
+  await syncReplyDrafts()
+  for (const { id } of await unwanted()) await ifFree(id, removeUntypedReply)
 }
 
 const run = singleFlight(async (): Promise<number> => {
