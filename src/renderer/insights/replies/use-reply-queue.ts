@@ -1,5 +1,4 @@
 import { useMemo } from 'react'
-import { sameEmail } from '../../../shared/email-address.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { useApp } from '../../state/app.ts'
 import { db } from '../../store/database.ts'
@@ -15,7 +14,7 @@ export interface ReplyQueueEntry {
   readonly account: MailAccount
   /** The mail that it answers, where a copy is cached. */
   readonly mailId?: string
-  /** A later mail of its sender in the same conversation, about which the reply knows nothing. */
+  /** One that has come since in the same conversation, about which the reply knows nothing. */
   readonly laterMailId?: string
 }
 
@@ -44,8 +43,7 @@ export function useReplyQueue(): readonly ReplyQueueEntry[] | undefined {
             row.accountId === account.id &&
             row.folder === INBOX &&
             row.threadId === mail?.threadId &&
-            row.date > mail.date &&
-            sameEmail(row.from.email, draft.from.email)
+            row.date > mail.date
         )
         return [{ draft, account, ...(mail && { mailId: mail.id }), ...(later && { laterMailId: later.id }) }]
       }),

@@ -88,7 +88,7 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
           onClick={() => useUi.getState().selectMail(laterMailId)}
           className={`whitespace-normal! self-start text-left text-sm ${linkButton}`}
         >
-          A later email from this sender may change your reply.
+          A later email in this conversation may change your reply.
         </button>
       )}
       {hold === 'unsettled' && (
