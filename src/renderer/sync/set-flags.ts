@@ -54,7 +54,7 @@ export async function setFlag(
     if (!write) return
     const batches = serverBatches(rows.filter((row) => write.identities.has(serverIdentity(row))))
     // From the start on, as the program may end before the servers answer.
-    await noteUnsent([...write.changed.keys()], write, true)
+    void noteUnsent([...write.changed.keys()], write, true)
     const results = await Promise.allSettled(
       batches.map((batch) => {
         const ids = changedBy(write, batch)
