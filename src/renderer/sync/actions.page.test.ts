@@ -187,17 +187,23 @@ test('mail that is read offline stays read without a word, and its server hears 
   expect((await rows()).map(({ flags }) => flags.seen)).toEqual([false, false])
 })
 
-test('what was starred or read when the program ended reaches the server after the next start', async () => {
-  const [one, two] = (await receive('One', 'Two')) as [MessageRow, MessageRow]
+test('what was starred, read or filed away when the program ended is done after the next start', async () => {
+  const [one, two, three] = (await receive('One', 'Two', 'Three')) as [MessageRow, MessageRow, MessageRow]
   vi.spyOn(bridge.mail, 'setFlags').mockReturnValue(new Promise(() => {}))
-  void setStarred([one], true)
+  vi.spyOn(bridge.mail, 'move').mockReturnValue(new Promise(() => {}))
+  void setStarred([one, three], true)
   void markOpenedRead([two])
   await expect.poll(() => vi.mocked(bridge.mail.setFlags).mock.calls.length).toBe(2)
+  void moveMessages([three], 'trash')
+  await expect.poll(() => vi.mocked(bridge.mail.move).mock.calls.length).toBe(1)
   vi.mocked(bridge.mail.setFlags).mockRestore()
+  vi.mocked(bridge.mail.move).mockRestore()
   // The next page knows nothing of these writes.
-  endFlagWrite([one.id, two.id])
+  endFlagWrite([one.id, two.id, three.id])
 
+  await finishHeldMoves()
   await syncAll()
+  await expect.poll(() => onServer('Trash')).toEqual(['Three starred'])
   expect(await onServer()).toEqual(['One starred', 'Two seen'])
   expect((await rows()).map(({ flags }) => [flags.flagged, flags.seen])).toEqual([
     [true, false],

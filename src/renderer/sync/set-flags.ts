@@ -82,8 +82,10 @@ async function sendUnsent(accountId: string, flag: keyof typeof UNSENT): Promise
   if (ids.length === 0) return
   beginFlagWrite(ids)
   try {
+    const moving = await db.heldMoves.where('accountId').equals(accountId).toArray()
+    const movingRows = new Map(moving.map(({ id, row }) => [id, row]))
     // Not what has gone since.
-    const rows = (await db.messages.bulkGet(ids)).filter((row) => row !== undefined)
+    const rows = (await db.messages.bulkGet(ids)).flatMap((row, index) => row ?? movingRows.get(ids[index] ?? '') ?? [])
     const failed = new Set<string>()
     for (const value of [true, false]) {
       for (const batch of serverBatches(rows.filter(({ flags }) => flags[flag] === value))) {
