@@ -37,6 +37,15 @@ test('a body that ends with a list or a quote ends there', async () => {
   expect(html()).toBe('<blockquote><p>quoted</p></blockquote>')
 })
 
+test('below a pasted table there is a line to write on', async () => {
+  const data = new DataTransfer()
+  data.setData('text/html', '<table><tr><td>Apples</td></tr></table>')
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
+  editor.commands.focus('end')
+  await userEvent.keyboard('Regards')
+  expect(compose().draft?.text).toBe('Apples\n\nRegards')
+})
+
 test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (modifier) => {
   await userEvent.keyboard(`Hi{${modifier}>}{Enter}{/${modifier}}`)
   expect(submit).toHaveBeenCalledOnce()

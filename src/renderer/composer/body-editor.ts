@@ -18,8 +18,8 @@ const EXTENSIONS = [
     code: false,
     codeBlock: false,
     horizontalRule: false,
-    // It would end many a mail with an empty paragraph.
-    trailingNode: false,
+    // Only a table can't be left by writing on, and needs a line below.
+    trailingNode: { notAfter: ['bulletList', 'orderedList', 'blockquote'] },
     link: {
       openOnClick: false,
       autolink: true,
