@@ -31,7 +31,7 @@ export async function dropUnwantedReplies(mails: readonly MessageRow[]): Promise
   if ((await unwanted()).length === 0) return
   // They may have words by now, typed on another device.
   await syncReplyDrafts()
-  for (const { id } of await unwanted()) await ifFree(id, removeUntypedReply)
+  for (const { id } of await unwanted()) await ifFree(id, () => removeUntypedReply(id))
 }
 
 const run = singleFlight(async (): Promise<number> => {
