@@ -91,6 +91,12 @@ test.each([
   )
 })
 
+test('a surname that was typed with its comma belongs to the person who is chosen', () => {
+  const lee = { name: 'Lee, Ann', email: 'a@x.test' }
+  expect(withSuggestion('bo@x.test, lee, an', lee)).toBe('bo@x.test, "Lee, Ann" <a@x.test>, ')
+  expect(withSuggestion('bo@x.test, li, an', lee)).toBe('bo@x.test, li, "Lee, Ann" <a@x.test>, ')
+})
+
 test.each([
   ['ann@x.test\r\nbo@x.test\r\n', 'ann@x.test, bo@x.test'],
   ['Lee, Ann <ann@x.test>; Bo <bo@x.test>;', '"Lee, Ann" <ann@x.test>, Bo <bo@x.test>'],

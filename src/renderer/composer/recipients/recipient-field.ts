@@ -18,7 +18,11 @@ export function recipientToken(field: string): { readonly start: number; readonl
 
 /** Puts a contact in the place of the address being typed, ready for the next one. */
 export function withSuggestion(field: string, address: MailAddress): string {
-  return `${field.slice(0, recipientToken(field).start)}${formatAddress(address)}, `
+  const { start } = recipientToken(field)
+  // Whoever types "Lee, A" for "Lee, Ann" means one person.
+  const before = recipientToken(field.slice(0, start).replace(/,\s*$/, ''))
+  const isSurname = before.text !== '' && address.name?.toLowerCase().startsWith(`${before.text.toLowerCase()},`)
+  return `${field.slice(0, isSurname ? before.start : start)}${formatAddress(address)}, `
 }
 
 /** A person as other programs copy them, "Lee, Ann <ann@…>", or as a row of a spreadsheet. */
