@@ -80,7 +80,7 @@ export function KeyForm({ saved, onDone }: KeyFormProps) {
 
   return (
     <form ref={showWhole} noValidate onSubmit={submit} className="scroll-my-4 flex flex-col gap-4 py-4">
-      <fieldset disabled={busy} className="flex min-w-0 flex-col gap-4">
+      <fieldset disabled={busy} className="flex flex-col gap-4">
         <SettingsField label="Provider">
           <span>
             <SettingsSelect
