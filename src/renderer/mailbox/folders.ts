@@ -63,10 +63,13 @@ export const useFolders = create<FoldersState & FoldersActions>()((set) => ({
 
 /** Resolves when the load has ended, well or not: the list then says how. */
 export const loadFolders = singleFlightByKey(async (accountId: string): Promise<void> => {
-  const { lists, setList } = useFolders.getState()
+  const { setList } = useFolders.getState()
+  const isShown = () => useFolders.getState().lists[accountId]?.status === 'ready'
   // A list that is there stays in sight until the new one arrives.
-  const wasReady = lists[accountId]?.status === 'ready'
-  if (!wasReady) setList(accountId, { status: 'loading' })
+  if (!isShown()) {
+    setList(accountId, { status: 'loading' })
+    void showSavedFolders(accountId)
+  }
   try {
     const listed = await getBridge().mail.listFolders(accountId)
     await leaveGoneFolders(accountId, listed).catch((error: unknown) => console.error('[store]', error))
@@ -74,12 +77,17 @@ export const loadFolders = singleFlightByKey(async (accountId: string): Promise<
     await saveFolderList(db, accountId, listed).catch((error: unknown) => console.error('[store]', error))
   } catch (error) {
     console.error('[folders]', accountId, error)
-    if (wasReady) return
-    // What was fetched of them can be read without the server.
-    const folders = orderFolders(await savedFolderList(db, accountId).catch(() => []))
-    setList(accountId, folders.length > 0 ? { status: 'ready', folders, isOld: true } : { status: 'error' })
+    if (!isShown()) setList(accountId, { status: 'error' })
   }
 })
+
+/** Until the server answers, if it does at all: what was fetched of them can be read without it. */
+async function showSavedFolders(accountId: string): Promise<void> {
+  const folders = orderFolders(await savedFolderList(db, accountId).catch(() => []))
+  const { lists, setList } = useFolders.getState()
+  if (folders.length === 0 || !lists[accountId] || lists[accountId].status === 'ready') return
+  setList(accountId, { status: 'ready', folders, isOld: true })
+}
 
 export function loadMissingFolderLists(accountIds: readonly string[]): void {
   for (const accountId of accountIds) if (!hasFolderList(accountId)) void loadFolders(accountId)

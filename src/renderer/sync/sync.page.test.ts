@@ -267,7 +267,7 @@ test('after a start without a network the folders are those of the last time, un
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const listFolders = vi.spyOn(bridge.mail, 'listFolders').mockRejectedValue(new Error('There is no network.'))
   await loadFolders(account.id)
-  expect(useFolders.getState().lists[account.id]).toEqual({ ...listed, isOld: true })
+  await expect.poll(() => useFolders.getState().lists[account.id]).toEqual({ ...listed, isOld: true })
 
   listFolders.mockRestore()
   await refreshMail()
