@@ -1,12 +1,23 @@
+import { randomInt } from 'node:crypto'
+import { once } from 'node:events'
 import { connect, createServer } from 'node:net'
 
+/** Systems give out ports above these by themselves, to whoever asks first. */
+const FIRST_PORT = 20_000
+const LAST_PORT = 32_000
+
 export async function freePort(): Promise<number> {
+  const port = randomInt(FIRST_PORT, LAST_PORT)
   const server = createServer()
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const address = server.address()
-  await new Promise((resolve) => server.close(resolve))
-  if (typeof address !== 'object' || !address) throw new Error('No port is free.')
-  return address.port
+  try {
+    server.listen(port, '127.0.0.1')
+    await once(server, 'listening')
+    return port
+  } catch {
+    return freePort()
+  } finally {
+    server.close()
+  }
 }
 
 /** Waits until something listens there. */

@@ -47,7 +47,7 @@ export async function judgeAccount(
   await waitFor('agreement', agree, AGREEMENT_MS).catch((error: Error) => {
     if (differences.length === 0) throw error
   })
-  return [...differences, ...forgottenDeeds(kept, deeds), ...lostWords(kept, deeds, users, ledger)]
+  return [...differences, ...forgottenDeeds(kept, deeds), ...(await lostWords(kept, deeds, users, ledger))]
 }
 
 /** Mail that bears a label of another meaning than the model gave it. */
@@ -105,19 +105,24 @@ function forgottenDeeds({ replies, calendars }: Holdings, deeds: Deeds): readonl
   return faults
 }
 
-/** A reply that the user has typed in goes when they discard it or answer its mail. */
-function lostWords(
+/**
+ * A reply that the user has typed in goes when they discard it or answer its mail, or becomes a letter of the composer
+ * where its card had to go.
+ */
+async function lostWords(
   { replies }: Holdings,
   { typed, questions, discarded }: Deeds,
   users: readonly AccountUser[],
   ledger: Ledger
-): readonly string[] {
+): Promise<readonly string[]> {
+  const pages = users.flatMap(({ program: { page } }) => page ?? [])
+  const letters = (await Promise.all(pages.map(readAiStore))).flatMap((store) => store.letters)
   const sends = users.flatMap(({ program }) => program.asked.filter(({ channel }) => channel === 'mail:send'))
   const answered = new Set([
     ...ledger.answered,
     ...sends.map(({ args: [letter] }) => (letter as SendRequest).inReplyTo)
   ])
-  const kept = new Set(replies.map(({ id }) => id))
+  const kept = new Set([...replies.map(({ id }) => id), ...letters.map(({ replyDraftId }) => replyDraftId)])
   return [...typed.keys()]
     .filter((id) => !kept.has(id) && !discarded.has(id) && !answered.has(questions.get(id)))
     .map((id) => `the reply to ${questions.get(id)} is gone, with what the user has typed`)

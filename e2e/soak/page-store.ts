@@ -3,6 +3,7 @@ import type { AssistantChat } from '../../src/renderer/store/assistant-chat.ts'
 import type { StoredInsight } from '../../src/renderer/store/insight-row.ts'
 import type { MessageRow } from '../../src/renderer/store/message-row.ts'
 import type { ReplyDraft } from '../../src/renderer/store/reply-draft.ts'
+import type { SavedDraft } from '../../src/renderer/store/saved-draft.ts'
 import type { Todo } from '../../src/renderer/store/todo.ts'
 import type { SmartLabel } from '../../src/shared/insight.ts'
 
@@ -18,6 +19,8 @@ export interface StoredByAi {
   readonly rows: readonly MessageRow[]
   readonly labels: readonly SmartLabel[]
   readonly replies: readonly ReplyDraft[]
+  /** What the composer keeps. */
+  readonly letters: readonly SavedDraft[]
   readonly insights: readonly StoredInsight[]
   readonly todos: readonly Todo[]
   readonly chats: readonly AssistantChat[]
@@ -30,15 +33,16 @@ export async function readStore(page: Page): Promise<StoredMail> {
 }
 
 export async function readAiStore(page: Page): Promise<StoredByAi> {
-  const [rows, labels, replies, insights, todos, chats] = await readTables(page, {
+  const [rows, labels, replies, letters, insights, todos, chats] = await readTables(page, {
     messages: 'getAll',
     labels: 'getAll',
     replyDrafts: 'getAll',
+    drafts: 'getAll',
     insights: 'getAll',
     todos: 'getAll',
     assistantChats: 'getAll'
   })
-  return { rows, labels, replies, insights, todos, chats } as StoredByAi
+  return { rows, labels, replies, letters, insights, todos, chats } as StoredByAi
 }
 
 /** All of them at one moment. */

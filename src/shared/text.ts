@@ -11,6 +11,9 @@ export function shortenText(text: string, length: number): string {
   return text.length <= length ? text : `${cutText(text, length - 1).trimEnd()}…`
 }
 
+/** How models write bold words, also where they are told to write plain text. */
+export const BOLD_WORDS = /\*\*([^*\n]+)\*\*/g
+
 /** The text on one line, with single blanks between its words. */
 export function squashWhitespace(text: string): string {
   return text.replace(/\s+/g, ' ').trim()

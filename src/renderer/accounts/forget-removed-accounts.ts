@@ -3,12 +3,14 @@ import { removeSignature } from '../composer/signatures.ts'
 import { useApp } from '../state/app.ts'
 import { orphanedAccountIds, removeAccountData } from '../store/account-data.ts'
 import { db } from '../store/database.ts'
+import { forgetUnderway } from '../sync/mail-underway.ts'
 
 /** Deletes what the page still keeps of an account that is gone. */
 export async function forgetAccount(accountId: string): Promise<void> {
   leaveChatsOfAccount(accountId)
   await removeSignature(accountId)
   await removeAccountData(db, accountId)
+  forgetUnderway(accountId)
 }
 
 /** Ends what an interrupted removal has left behind. */

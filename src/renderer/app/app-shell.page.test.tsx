@@ -251,6 +251,16 @@ test('after a dialog the keyboard is with the mail, and not in a search that was
   await expect.poll(() => document.activeElement).toBe(row(first).element())
 })
 
+test('after the settings, whoever was writing writes on', async () => {
+  useCompose.getState().open({ ...createDraft('account'), to: 'ann@example.org' })
+  const body = page.getByRole('textbox', { name: 'Message body' })
+  await expect.element(body).toHaveFocus()
+  ui().openSettings('inbox')
+  await page.getByRole('radio', { name: 'Card View' }).click()
+  await press('{Escape}')
+  await expect.element(body).toHaveFocus()
+})
+
 test('a view that opens from another has the keyboard, and not what had it before', async () => {
   ui().setView({ kind: 'replies' })
   for (const name of ['Settings', 'Check inbox']) {

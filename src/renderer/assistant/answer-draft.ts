@@ -1,3 +1,4 @@
+import { BOLD_WORDS } from '../../shared/text.ts'
 import { isRef, stripCitations } from './citations.ts'
 
 /** A mail that the model wrote. The address fields are as it wrote them; what is absent is empty. */
@@ -37,9 +38,14 @@ export function parseDraft(content: string): AnswerDraft {
     cc: last('cc'),
     bcc: last('bcc'),
     subject: last('subject'),
-    body: stripCitations(lines.slice(headers.length).join('\n')),
+    body: letterText(lines.slice(headers.length).join('\n')),
     ...(isRef(replyRef) && { replyRef })
   }
+}
+
+/** As its readers are to see it: models mark up letters, too. */
+export function letterText(body: string): string {
+  return stripCitations(body).replace(BOLD_WORDS, '$1')
 }
 
 /** The header lines up to the first line that is none. */

@@ -9,11 +9,12 @@ import {
   draftText,
   hasText,
   leadingHeaders,
+  letterText,
   linesOf,
   parseDraft,
   withoutFences
 } from './answer-draft.ts'
-import { CITATION, stripCitations } from './citations.ts'
+import { CITATION } from './citations.ts'
 import { plainWords } from './rich-text-blocks.ts'
 
 export interface DraftPart {
@@ -109,7 +110,7 @@ function bareEmail(text: string, replyTo: MailRef | undefined): DraftPart | unde
   const salutation = lines[0]?.trim() ?? ''
   const greets = salutation.length <= MAX_SALUTATION_CHARS && GREETING.test(salutation) && /[,，:：]$/.test(salutation)
   if (!greets || lines.every(hasText) || (!replyTo && cites(text))) return undefined
-  const draft = { to: '', cc: '', bcc: '', subject: '', body: stripCitations(text) }
+  const draft = { to: '', cc: '', bcc: '', subject: '', body: letterText(text) }
   return { kind: 'draft', draft, ...(replyTo && { replyTo }) }
 }
 

@@ -25,11 +25,12 @@ const text = (text: string) => ({ kind: 'text', text })
 
 test.each([
   [
-    'Here:\n```\n<DRAFT >\nTo: a@x.test\n**Subject:** Re: 1:1**\nIn-Reply-To: [m3]\n\nHi [m1],\n</draft>\n```\nMore?',
+    'Here:\n```\n<DRAFT >\nTo: a@x.test\n**Subject:** Re: 1:1**\nIn-Reply-To: [m3]\n\n**Hi** [m1],\n</draft>\n```\nMore?',
     [text('Here:'), draft({ to: 'a@x.test', subject: 'Re: 1:1', replyRef: 'm3', body: 'Hi,' }), text('More?')]
   ],
   ['<draft>主题：周报\nReply-To: a\nb</dr', [draft({ subject: '周报', body: 'Reply-To: a\nb</dr' })]],
   ['Try:\n\nSubject: Lunch\n\nHi,\nSoon?', [text('Try:'), draft({ subject: 'Lunch', body: 'Hi,\nSoon?' })]],
+  ['<draft>Ça va ? Et **lui** [m2] ? Oui [m1]: non.', [draft({ body: 'Ça va ? Et lui ? Oui: non.' })]],
   ['Subject: Lunch\n\nHi, see [m1]', [text('Subject: Lunch\n\nHi, see [m1]')]],
   ['Subject: Lunch\n\nHiya,', [text('Subject: Lunch\n\nHiya,')]],
   ['It has\nSubject: Lunch\n\nHi,', [text('It has\nSubject: Lunch\n\nHi,')]]

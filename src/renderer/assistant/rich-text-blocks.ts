@@ -1,3 +1,4 @@
+import { BOLD_WORDS } from '../../shared/text.ts'
 import { hasText, linesOf } from './answer-draft.ts'
 import { CITATION, stripCitations } from './citations.ts'
 
@@ -16,7 +17,6 @@ export interface Block {
 const BULLET = /^\s*[-*•]\s+(?=\S)/
 const NUMBER = /^\s*\d{1,3}[.)]\s+(?=\S)/
 const HEADING = /^\s*#{1,6}\s+(?=\S)/
-const BOLD = /\*\*([^*\n]+)\*\*/g
 
 export function parseRichText(text: string): readonly Block[] {
   const blocks: Block[] = []
@@ -44,7 +44,7 @@ export function parseInline(line: string): readonly Inline[] {
   const isHeading = HEADING.test(line)
   const mark = [HEADING, BULLET, NUMBER].find((each) => each.test(line))
   // Between two pieces of plain text stands what is bold.
-  const pieces = (mark ? line.replace(mark, '') : line).split(BOLD)
+  const pieces = (mark ? line.replace(mark, '') : line).split(BOLD_WORDS)
   return pieces.flatMap((piece, index) => withCitations(piece, isHeading || index % 2 === 1 ? 'bold' : 'text'))
 }
 
@@ -61,5 +61,5 @@ function withCitations(text: string, kind: 'text' | 'bold'): readonly Inline[] {
 
 /** The text for those who see neither bold nor citations. */
 export function plainWords(text: string): string {
-  return stripCitations(text.replace(/^[ \t]*#{1,6}[ \t]+(?=\S)/gm, '').replace(BOLD, '$1'))
+  return stripCitations(text.replace(/^[ \t]*#{1,6}[ \t]+(?=\S)/gm, '').replace(BOLD_WORDS, '$1'))
 }

@@ -1,4 +1,4 @@
-import { removeReplyDraft } from '../insights/replies/reply-queue.ts'
+import { removeReplyDraft, removeUntypedReply } from '../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { firstName } from '../kit/people.ts'
 import { useApp } from '../state/app.ts'
@@ -14,7 +14,8 @@ import { openWhenFree } from './waiting-drafts.ts'
 
 /** Ends a waiting reply whose mail has its answer, but not what was typed into it. */
 export async function endAnsweredReply(reply: ReplyDraft): Promise<void> {
-  if (isEdited(reply)) await keepTypedReply(reply)
+  if (!isEdited(reply)) return removeUntypedReply(reply.id)
+  await keepTypedReply(reply)
   await removeReplyDraft(reply.id)
 }
 

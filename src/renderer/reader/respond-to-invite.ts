@@ -1,6 +1,6 @@
 import type { RsvpStatus } from '../../bridge/mail.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { suggestRsvpTodosDone } from '../insights/rsvp-todos.ts'
+import { suggestRsvpTodosDone } from '../insights/meeting-todos.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { firstName } from '../kit/people.ts'
 import { accountById, useApp } from '../state/app.ts'

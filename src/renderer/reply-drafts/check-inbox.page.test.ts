@@ -1,6 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TASK_PAYLOADS } from '../../main/ai/tasks/task-payloads.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { useCompose } from '../composer/compose-store.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { DEMO_FOLDERS } from '../demo/people.ts'
 import { saveReplySettings } from '../insights/replies/reply-settings.ts'
@@ -12,12 +13,15 @@ import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import type { StoredMessage } from '../store/message-row.ts'
 import { putMessages } from '../store/messages.ts'
+import { moveMessages } from '../sync/move-messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { makeReply, queueReply } from '../testing/make-reply.ts'
 import { until } from '../testing/until.ts'
 import { checkInboxForReplies, checkInboxNow, checkNewMail } from './check-inbox.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
+import { editReplyDraftInComposer } from './reply-actions.ts'
+import { startReplyDrafts } from './start-reply-drafts.ts'
 
 provideDemoBridge(createDemoBridge)
 const draftReply = vi.spyOn(getBridge().ai, 'draftReply')
@@ -130,6 +134,19 @@ test('an answer that was sent elsewhere ends the matter; one that was only begun
   listFolders.mockResolvedValue([...DEMO_FOLDERS])
   await byHand()
   expect(await waiting()).toEqual(['Message 2', 'Message 4'])
+})
+
+test('no reply waits for mail that was deleted or reported as spam, unless someone has begun it', async () => {
+  vi.spyOn(getBridge().mail, 'move').mockResolvedValue()
+  onTestFinished(startReplyDrafts())
+  await receive(...[1, 2, 3, 4, 5].map((uid) => mail(uid)))
+  for (const uid of [1, 2, 3, 4]) await queueReply(uid, uid === 3 ? { updatedAt: 2 } : {})
+  await editReplyDraftInComposer((await queueReply(5)).id)
+  await moveMessages([mail(4)], 'archive')
+  await moveMessages([mail(1), mail(5)], 'trash')
+  await moveMessages([mail(2), mail(3)], 'junk')
+  await expect.poll(waiting).toEqual(['Message 3', 'Message 4', 'Message 5'])
+  useCompose.getState().close()
 })
 
 test('three people who ask in one conversation each get a draft, and who asks twice gets one', async () => {

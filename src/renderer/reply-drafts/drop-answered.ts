@@ -1,18 +1,37 @@
 import { singleFlight } from '../../shared/single-flight.ts'
+import { useCompose } from '../composer/compose-store.ts'
 import { endAnsweredReply } from '../composer/keep-typed-reply.ts'
 import { awaitBriefly } from '../composer/sending/last-look.ts'
 import { answerTo } from '../insights/replies/answers.ts'
+import { removeUntypedReply } from '../insights/replies/reply-queue.ts'
 import { useReplyDrafts } from '../insights/replies/reply-status.ts'
 import { syncReplyDrafts } from '../insights/replies/sync/sync-reply-drafts.ts'
 import { awaitFolderRoles } from '../mailbox/lookup/spam-or-trash.ts'
 import { db } from '../store/database.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import { isEdited, type ReplyDraft } from '../store/reply-draft.ts'
 import { listReplyDrafts } from '../store/reply-drafts.ts'
 import { syncSentFolders } from '../sync/sync-folders.ts'
+import { ifFree } from './reply-holds.ts'
 
 /** Removes the drafts of mail that has its answer, from here or from any other program. Answers how many. */
 export function dropAnsweredDrafts(): Promise<number> {
   return run({ rerunIfBusy: true })
+}
+
+/** Nobody answers what they have thrown away or reported as spam, unless they have begun to. */
+export async function dropUnwantedReplies(mails: readonly MessageRow[]): Promise<void> {
+  const messageIds = new Set(mails.map(({ messageId }) => messageId.trim()))
+  const unwanted = async () => {
+    const letters = [...(await db.drafts.toArray()), useCompose.getState().draft]
+    const begun = new Set(letters.map((letter) => letter?.replyDraftId))
+    const drafts = await listReplyDrafts(db)
+    return drafts.filter((draft) => messageIds.has(draft.messageId) && !isEdited(draft) && !begun.has(draft.id))
+  }
+  if ((await unwanted()).length === 0) return
+  // They may have words by now, typed on another device.
+  await syncReplyDrafts()
+  for (const { id } of await unwanted()) await ifFree(id, () => removeUntypedReply(id))
 }
 
 const run = singleFlight(async (): Promise<number> => {

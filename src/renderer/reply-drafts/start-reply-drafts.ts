@@ -6,9 +6,10 @@ import { replySyncAccountChanged, startReplyDraftSync } from '../insights/replie
 import { keepTypedWordsWith } from '../insights/replies/typed-words.ts'
 import { useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
+import { onMoved } from '../sync/move-messages.ts'
 import { onInboxSynced } from '../sync/sync-all.ts'
 import { checkNewMail } from './check-inbox.ts'
-import { dropAnsweredDrafts } from './drop-answered.ts'
+import { dropAnsweredDrafts, dropUnwantedReplies } from './drop-answered.ts'
 
 /** Has replies drafted as mail arrives, and keeps them in step with the user's other devices. Returns how to stop. */
 export function startReplyDrafts(): () => void {
@@ -19,8 +20,9 @@ export function startReplyDrafts(): () => void {
     void checkNewMail()
   }
 
+  const logFailure = (error: unknown) => console.error('[reply-drafts] could not tidy the queue:', error)
   const tidy = () => {
-    dropAnsweredDrafts().catch((error: unknown) => console.error('[reply-drafts] could not tidy the queue:', error))
+    dropAnsweredDrafts().catch(logFailure)
   }
 
   keepTypedWordsWith(keepTypedReply)
@@ -33,6 +35,9 @@ export function startReplyDrafts(): () => void {
     // What was answered and archived elsewhere leaves no other trace, and Sent often comes after the inbox.
     db.onRowsChanged(({ stored }) => {
       if (stored.some(isInSent)) tidy()
+    }),
+    onMoved((_accountId, target, mails) => {
+      if (target === 'junk' || target === 'trash') dropUnwantedReplies(mails).catch(logFailure)
     }),
     useApp.subscribe(({ ai }, previous) => {
       if (signedInAs(ai) !== signedInAs(previous.ai)) replySyncAccountChanged()

@@ -44,6 +44,11 @@ export function isUnderway(id: string): boolean {
   return underway.has(id)
 }
 
+/** The next rows of a removed account's mail never come. */
+export function forgetUnderway(accountId: string): void {
+  endWait(mailUnderway().filter((row) => row.accountId === accountId))
+}
+
 /** A mail by the id that it has, or had before it was filed away. Its body may still be on its way. */
 export async function findMessage(id: string): Promise<StoredMessage | undefined> {
   const row = underway.get(id)

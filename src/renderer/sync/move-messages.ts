@@ -48,7 +48,7 @@ export interface MoveOptions {
   readonly beforeRemove?: (rows: readonly MessageRow[]) => void
 }
 
-type MoveListener = (accountId: string, target: MoveTarget) => void
+type MoveListener = (accountId: string, target: MoveTarget, mails: readonly MessageRow[]) => void
 
 const moveListeners = new Set<MoveListener>()
 
@@ -201,7 +201,7 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   await settleHeldMessages(db, moveId, taken).catch(logStoreFailure)
   // Last: without the row that was moved, the next start could not settle those that followed it.
   await forgetStayingRows(db, departure, mails).catch(logStoreFailure)
-  for (const listener of moveListeners) listener(accountId, target)
+  for (const listener of moveListeners) listener(accountId, target, mails)
   return mails.length
 }
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { addMailbox, connectRealMail, deliverTo, renumber } from '../../../e2e/page/real-mail.ts'
 import type { Insight } from '../../shared/insight.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import { forgetAccount } from '../accounts/forget-removed-accounts.ts'
 import { createForward } from '../composer/create-draft.ts'
 import { MailFollower } from '../dashboard/figures/mail-follower.ts'
 import { pickBestInsight } from '../dashboard/figures/mail-tally.ts'
@@ -174,6 +175,17 @@ test('the same when its folder is numbered anew, and the reader goes on showing 
   expect(row.uidValidity).not.toBe(uidValidity)
   expect(await known(row)).toEqual(ALL)
   expect(useUi.getState().selectedMailId).toBe(row.id)
+})
+
+test('the overview no longer counts what was on its way when its account was removed', async () => {
+  const row = await receiveKnown()
+  const told: number[] = []
+  const follower = new MailFollower({ onMail: ({ received }) => told.push(received.length), onFailure: console.error })
+  onTestFinished(() => follower.stop())
+  await moveMessages([row], 'archive')
+  await expect.poll(() => told.at(-1)).toBe(1)
+  await forgetAccount(account.id)
+  await expect.poll(() => told.at(-1)).toBe(0)
 })
 
 test('a copy that was there first keeps its own marks, and takes the rest only when the other has left for good', async () => {

@@ -67,8 +67,9 @@ test.each([
 
 test.each([
   ['new', events([' Hi ', 'Ann\n'], 'length'), { type: 'done', text: 'Hi Ann' }],
+  ['reply', '```\nObjet : Re: Voyage\n\nBonjour,\n\n**Oui**.\n```', { type: 'done', text: 'Bonjour,\n\nOui.' }],
   ['rewrite', events(['Hi'], 'length'), { type: 'error', message: expect.stringContaining('so your text stays') }],
   ['rewrite', events([' ', '\n']), { type: 'error', message: 'The AI returned an empty draft. Please try again.' }]
 ] as const)('how a draft ends: %s %#', async (mode, answer, expected) => {
-  expect((await write({ mode, currentDraft: 'Mine' }, answer)).last).toEqual(expected)
+  expect((await write({ mode, original: MAIL, currentDraft: 'Mine' }, answer)).last).toEqual(expected)
 })

@@ -3,6 +3,7 @@ import type { AiService } from '../ai-service.ts'
 import type { Run } from '../streamed-runs.ts'
 import { draftMessages } from './draft-prompt.ts'
 import { WRITING_SIGN_IN_MESSAGE } from './edit-text.ts'
+import { bodyOnly } from './reply-answer.ts'
 import { streamAnswer } from './stream-answer.ts'
 
 const DRAFT_MAX_TOKENS = 4000
@@ -26,7 +27,7 @@ export async function writeDraft(
   )
   // Any other draft can be finished by hand, but this one would take the place of a text that was whole.
   if (request.mode === 'rewrite' && finishReason === 'length') return { type: 'error', message: CUT_REWRITE_MESSAGE }
-  const text = content.trim()
+  const text = bodyOnly(content)
   return text === '' ? { type: 'error', message: EMPTY_DRAFT_MESSAGE } : { type: 'done', text }
 }
 

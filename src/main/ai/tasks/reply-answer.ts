@@ -1,12 +1,15 @@
 import type { ReplyDraftRequest, ReplyDraftResult } from '../../../bridge/ai.ts'
 import { MAX_REPLY_DRAFT_CHARS, MAX_REPLY_REASON_CHARS } from '../../../shared/ai-limits.ts'
-import { cutText, squashWhitespace } from '../../../shared/text.ts'
+import { BOLD_WORDS, cutText, squashWhitespace } from '../../../shared/text.ts'
 import type { JsonObject } from '../../storage/json-file.ts'
 import { ServiceError } from '../errors.ts'
 
 export type ReplyAnswer = Exclude<ReplyDraftResult, { readonly failed: string }>
 
 const NEEDS = ['needed', 'optional', 'none'] as const
+
+/** In the languages that replies are written in. */
+const SUBJECT_LINE = /^\s*(?:subject|objet|betreff|asunto|主[题題旨]|件名|제목)\s*[:：][^\n]*\n+/i
 
 /** Has a draft exactly when one is wanted. */
 export function readReplyAnswer(
@@ -28,12 +31,13 @@ export function readReplyAnswer(
 }
 
 /** Without what models put around a body although they are told not to. */
-function bodyOnly(draft: string): string {
+export function bodyOnly(draft: string): string {
   return draft
     .replace(/\r\n?/g, '\n')
     .replace(/^\s*```[a-z]*\n?/i, '')
     .replace(/\n?```\s*$/, '')
-    .replace(/^\s*subject *:[^\n]*\n+/i, '')
+    .replace(SUBJECT_LINE, '')
+    .replace(BOLD_WORDS, '$1')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 }

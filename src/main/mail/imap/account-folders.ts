@@ -1,13 +1,14 @@
 import type { ImapFlow } from 'imapflow'
 import type { MailFolder, SpecialUse } from '../../../shared/mail-message.ts'
 import { toMailFolders } from './list-folders.ts'
+import { withRolesByName } from './roles-by-name.ts'
 
 /** What was last known of an account's folders. Who fails on a folder found here lets it be forgotten. */
 export class AccountFolders {
   private known: MailFolder[] | null = null
 
   async refresh(client: ImapFlow): Promise<MailFolder[]> {
-    const folders = toMailFolders(await client.list())
+    const folders = toMailFolders(withRolesByName(await client.list()))
     this.known = folders
     return folders
   }

@@ -65,7 +65,7 @@ test('a flag change whose connection breaks is not taken for refused', async () 
   expect((await imap.sync({ accountId: id, folder: 'INBOX' })).messages[0]?.flags.flagged).toBe(true)
 })
 
-test('the Sent folder is looked up again when it was renamed, and made when there is none', async () => {
+test('the Sent folder is looked up again when it was renamed, known by its name, and made when there is none', async () => {
   const bare = await startDovecot({ settings: 'namespace inbox {\n mailbox Sent {\n auto = no\n }\n}' })
   onTestFinished(bare.stop)
   const account = testAccount(bare)
@@ -81,6 +81,9 @@ test('the Sent folder is looked up again when it was renamed, and made when ther
     (await imap.sync({ accountId: account.id, folder })).messages.map(({ subject, flags }) => [subject, flags.seen])
   expect(await subjects('Old mail')).toEqual([['first', true]])
   expect(await subjects('Sent')).toEqual([['second', true]])
+  await other.mailboxRename('Sent', 'Gönderilenler')
+  await imap.appendToSent(account.id, Buffer.from(mail('third')))
+  expect((await subjects('Gönderilenler')).flat()).toContain('third')
 })
 
 test('of mail that arrives after a mark only little is read, and nothing of what was there before', async () => {

@@ -137,7 +137,7 @@ test.each([
     { from: { name: 'ceo@bank.test', email: 'thief@mail.test' } }
   ],
   ['an old charset', 'Content-Type: text/plain; charset=windows-1252\n\n\x80 5', { text: '€ 5' }],
-  ['an unknown charset', 'Content-Type: text/plain; charset=klingon\n\n5 \xff', { text: '5 �' }],
+  ['an unknown charset', 'Content-Type: text/plain; charset=klingon\n\n5 \xff', { text: '5 ÿ' }],
   [
     'a file of no type',
     'Content-Type: multipart/mixed; boundary=m\n\n--m\nContent-Disposition: attachment\n\nHi\n--m--',
@@ -299,9 +299,17 @@ test.each([
     'Subject: Sipari\xfe\nContent-Type: multipart/mixed; boundary=m\n\n--m\nContent-Type: text/plain; charset=windows-1254\n\nSipari\xfe\n--m--',
     { subject: 'Sipariş', text: 'Sipariş' }
   ],
-  ...(['iso-2022-jp', 'Shift_JIS'].map((charset) => [
+  ...(['iso-2022-jp', 'csISO2022JP', 'Shift_JIS'].map((charset) => [
     `Content-Type: multipart/mixed; boundary=m\n\n--m\nContent-Type: text/plain; charset=${charset}\n\nHi\n--m\nContent-Disposition: attachment; filename="\x8a\xfa\x8c\xc0.pdf"\n\nx\n--m--`,
     { attachments: [{ filename: '期限.pdf' }] }
+  ]) as [string, object][]),
+  ...(['csISO2022JP', 'cp50220'].map((charset) => [
+    `Subject: =?${charset}?B?GyRCNHwbKEI=?=\n =?${charset}?B?GyRCOEIbKEI=?=\nContent-Type: text/plain; charset=${charset}\n\n\x1b$B4|8B\x1b(B`,
+    { subject: '期限', text: '期限' }
+  ]) as [string, object][]),
+  ...(['unknown-8bit', 'ANSI_X3.110-1983'].map((charset) => [
+    `Subject: =?${charset}?Q?Perch=E9?=\nContent-Type: text/plain; charset=${charset}\n\nPerch\xe9`,
+    { subject: 'Perché', text: 'Perché' }
   ]) as [string, object][]),
   ['Content-Type: text/html\n\n<b>citt\xe0', { snippet: 'città' }],
   [

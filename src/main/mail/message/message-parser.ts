@@ -13,7 +13,8 @@ interface MimePart {
 }
 
 interface Decoders {
-  decodeStream(charset: string): Transform
+  /** `supported` is false where the parser doesn't know the charset. */
+  decodeStream(charset: string): Transform & { readonly supported?: boolean }
 }
 
 /** A header with a character for each of its bytes. */
@@ -29,6 +30,7 @@ interface PartNode {
 
 /** The steps of the parser that its types leave out. */
 interface ParserSteps {
+  readonly libmime: { decodeWord(charset: string, encoding: string, text: string): string }
   createNode(part: MimePart): PartNode
   getDecoder(): Decoders
   processHeaders(headers: readonly RawHeader[]): unknown
@@ -43,6 +45,8 @@ const UNNAMED_CHARSET = 'x-unnamed'
 /** The headers of a mail and of its first text stand within so many bytes. */
 const HEAD_BYTES = 16 * 1024
 const CHARSET = /\bcharset ?= ?"?([\w:.-]{1,40})/i
+/** Encoded words that the parser would leave as they are: it expects no such signs in a charset's name. */
+const ODD_CHARSET = /=\?[\w-]{0,40}[.:][\w.:-]{0,40}(?=\?[bq]\?)/gi
 
 /** The library's parser, taught what mail programs really send. */
 export class MessageParser extends ParserWithSteps {
@@ -59,6 +63,14 @@ export class MessageParser extends ParserWithSteps {
     // A mail of several parts names its charset only in them, and its subject stands before.
     const head = Buffer.from(source.subarray(0, HEAD_BYTES)).toString('latin1')
     this.lastCharset = CHARSET.exec(head)?.[1]
+    const decoders = super.getDecoder()
+    const decodeWord = this.libmime.decodeWord.bind(this.libmime)
+    this.libmime.decodeWord = (charset, encoding, text) => {
+      // A language may follow.
+      const [name = ''] = charset.split('*')
+      if (decoders.decodeStream(name).supported) return decodeWord(name, encoding, text)
+      return decodeBytes(Buffer.from(decodeWord('binary', encoding, text), 'latin1'))
+    }
   }
 
   /**
@@ -89,7 +101,13 @@ export class MessageParser extends ParserWithSteps {
 
   override getDecoder(): Decoders {
     const decoders = super.getDecoder()
-    return { decodeStream: (charset) => (charset === UNNAMED_CHARSET ? textDecoder() : decoders.decodeStream(charset)) }
+    return {
+      decodeStream(charset) {
+        const decoder = decoders.decodeStream(charset)
+        // A name that nobody knows says no more than none.
+        return decoder.supported ? decoder : textDecoder()
+      }
+    }
   }
 
   /** The parser takes all bytes for UTF-8. */
@@ -97,7 +115,12 @@ export class MessageParser extends ParserWithSteps {
     const [, charset] = CHARSET.exec(headers.find(({ key }) => key === 'content-type')?.line ?? '') ?? []
     // A file has none of its own, and its name is in that of the text before it.
     this.lastCharset = charset ?? this.lastCharset
-    return super.processHeaders(headers.map(({ key, line }) => ({ key, line: inUtf8(line, this.lastCharset) })))
+    return super.processHeaders(
+      headers.map(({ key, line }) => ({
+        key,
+        line: inUtf8(line, this.lastCharset).replace(ODD_CHARSET, `=?${UNNAMED_CHARSET}`)
+      }))
+    )
   }
 
   /** The mail's first text and its alternatives are no files even with a name: some programs name them, too. */

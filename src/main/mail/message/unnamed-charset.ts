@@ -6,6 +6,8 @@ const META_CHARSET = /<meta\b[^>]{0,200}?charset ?= ?["']?([\w:.-]{1,40})/i
 const OLD_CHARSET = 'windows-1252'
 /** How ISO-2022-JP begins Japanese. Nothing else looks like that. */
 const JAPANESE_BEGINS = ['\x1b$B', '\x1b$@']
+/** A change of alphabet right before another, as where two encoded words meet. Decoders take it for an attack. */
+const IDLE_CHANGE = /\x1b[$(][@BIJ](?=\x1b[$(])/g
 /** Two letters as hardly a Japanese sentence lacks them. In no other charset does EUC-JP read so by chance. */
 const HIRAGANA = /[\u3041-\u3096]{2}/
 
@@ -21,10 +23,12 @@ export function decodeText(bytes: Buffer): string {
  * with a letter cut in half, unless no letter beyond ASCII can be read as that.
  */
 export function decodeBytes(bytes: Buffer, charset?: string): string {
-  if (JAPANESE_BEGINS.some((beginning) => bytes.includes(beginning)))
-    return new TextDecoder('iso-2022-jp').decode(bytes)
+  if (JAPANESE_BEGINS.some((beginning) => bytes.includes(beginning))) {
+    const japanese = bytes.toString('latin1').replace(IDLE_CHANGE, '')
+    return new TextDecoder('iso-2022-jp').decode(Buffer.from(japanese, 'latin1'))
+  }
   // Beside mail in ISO-2022-JP, which has only seven bits, file names stand in the charset of the sender's disk.
-  const disk = charset?.replace(/^iso-2022-jp$/i, 'shift_jis')
+  const disk = charset?.replace(/^(?:(?:cs)?iso-?2022-?jp|cp5022\d)$/i, 'shift_jis')
   const told = disk !== undefined && !isUtf8(bytes) ? decodeAs(disk, bytes) : undefined
   if (told !== undefined) return told
   const text = bytes.toString()

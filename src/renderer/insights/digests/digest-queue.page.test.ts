@@ -9,13 +9,14 @@ import { useApp } from '../../state/app.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
+import type { StoredMessage } from '../../store/message-row.ts'
 import { putMessages } from '../../store/messages.ts'
 import type { SyncState } from '../../store/sync-state.ts'
 import { syncAll } from '../../sync/sync-all.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'
 import { makeMessage } from '../../testing/make-message.ts'
 import { until } from '../../testing/until.ts'
-import { acceptTodo } from '../todos.ts'
+import { acceptTodo, addTodo } from '../todos.ts'
 import { startAutoDigests } from './auto-digests.ts'
 import { digestStatus, digestsSettled, enqueueDigests, summarizeAgain, summarizeNow } from './digest-queue.ts'
 import { collectMailLinks } from './mail-links.ts'
@@ -105,6 +106,20 @@ test('an AI summary is asked for once and never gives way to an extract; a to-do
   expect(await digest(summarizeAgain, result('claude', 'Better'))).toEqual(['claude', 'Better'])
   await acceptTodo((await db.todos.toArray())[0]?.id ?? '')
   expect(await digest(summarizeAgain, result('claude', 'Other'))).toEqual(['claude', 'Better'])
+})
+
+test('a cancelled meeting is suggested as done, but not the one that replaces it', async () => {
+  const meeting = (uid: number, method: string, sequence: number): StoredMessage => ({
+    ...mail(uid),
+    calendar: { uid: 'tea', title: 'Tea', start: 0, end: 1, allDay: false, status: 'accepted', method, sequence }
+  })
+  const mails = [meeting(1, 'REQUEST', 0), meeting(2, 'CANCEL', 1), meeting(3, 'REQUEST', 2)]
+  await putMessages(db, mails)
+  for (const uid of [1, 3, 4]) await addTodo({ title: `Come ${uid}`, mail: mail(uid) })
+  summarizeNow(id(2))
+  await digestsSettled()
+  const suggested = (await db.todos.toArray()).filter(({ suggestedDone }) => suggestedDone)
+  expect(suggested.map(({ title }) => title)).toEqual(['Come 1'])
 })
 
 test('the background tells each failure once, the user’s own request always', async () => {

@@ -6,7 +6,7 @@ import { INBOX, messageIdentity } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { isEdited, type ReplyContent } from '../../store/reply-draft.ts'
 import { listReplyDrafts } from '../../store/reply-drafts.ts'
-import { removeReplyDraft } from './reply-queue.ts'
+import { removeUntypedReply } from './reply-queue.ts'
 import { syncReplyDrafts } from './sync/sync-reply-drafts.ts'
 
 /** A mail that waits for an answer, as its card remembers it: no copy of it needs to be here. */
@@ -41,7 +41,7 @@ export async function removeAnsweredBy(letter: Letter): Promise<void> {
   if ((await needless()).length === 0) return
   // They may have words by now, typed on another device.
   await syncReplyDrafts()
-  for (const { id } of await needless()) await removeReplyDraft(id)
+  for (const { id } of await needless()) await removeUntypedReply(id)
 }
 
 /** Forwarding, too, may name the mail; so the letter has to go to whoever asked. */

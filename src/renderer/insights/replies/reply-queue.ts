@@ -53,9 +53,16 @@ export function rewriteReplyDraftText(id: string, text: string, reason: string, 
 export async function removeReplyDraft(id: string, now = Date.now()): Promise<void> {
   await inReplyTransaction(async () => {
     await markHandled(id, now)
-    const state = await loadReplySyncState()
-    if (state && !state.removals.includes(id))
-      await storeReplySyncState({ ...state, removals: [...state.removals, id] })
+    await queueRemoval(id)
+  })
+  announceReplyQueueChange()
+}
+
+/** The same, unless the account turns out to have words for it that were typed on another device. */
+export async function removeUntypedReply(id: string): Promise<void> {
+  await inReplyTransaction(async () => {
+    await db.replyDrafts.delete(id)
+    await queueRemoval(id)
   })
   announceReplyQueueChange()
 }
@@ -101,6 +108,12 @@ export async function replyDraftKey(account: string, messageId: string): Promise
     .replaceAll('+', '-')
     .replaceAll('/', '_')
     .replaceAll('=', '')
+}
+
+/** Runs in the caller's transaction. */
+async function queueRemoval(id: string): Promise<void> {
+  const state = await loadReplySyncState()
+  if (state && !state.removals.includes(id)) await storeReplySyncState({ ...state, removals: [...state.removals, id] })
 }
 
 async function changeDraft(id: string, change: (draft: ReplyDraft) => ReplyDraft | undefined): Promise<void> {

@@ -14,6 +14,8 @@ export interface ReplyQueueEntry {
   readonly account: MailAccount
   /** The mail that it answers, where a copy is cached. */
   readonly mailId?: string
+  /** One that has come since in the same conversation, about which the reply knows nothing. */
+  readonly laterMailId?: string
 }
 
 /** The waiting replies of the present accounts, the latest answered mail first; nothing before they are read. */
@@ -23,7 +25,9 @@ export function useReplyQueue(): readonly ReplyQueueEntry[] | undefined {
   const waiting = useLiveQuery('reply queue', async () => {
     const drafts = await listReplyDrafts(db)
     const messageIds = drafts.map(({ messageId }) => messageId)
-    return { drafts, mails: await db.messages.where('messageId').anyOf(messageIds).toArray() }
+    const mails = await db.messages.where('messageId').anyOf(messageIds).toArray()
+    const threadIds = mails.map(({ threadId }) => threadId)
+    return { drafts, mails, threads: await db.messages.where('threadId').anyOf(threadIds).toArray() }
   })
   return useMemo(
     () =>
@@ -34,7 +38,14 @@ export function useReplyQueue(): readonly ReplyQueueEntry[] | undefined {
           ({ accountId, messageId }) => accountId === account.id && messageId === draft.messageId
         )
         const mail = copies.find(({ folder }) => folder === INBOX) ?? copies[0]
-        return [{ draft, account, ...(mail && { mailId: mail.id }) }]
+        const later = waiting.threads.find(
+          (row) =>
+            row.accountId === account.id &&
+            row.folder === INBOX &&
+            row.threadId === mail?.threadId &&
+            row.date > mail.date
+        )
+        return [{ draft, account, ...(mail && { mailId: mail.id }), ...(later && { laterMailId: later.id }) }]
       }),
     [waiting, accounts, sent]
   )

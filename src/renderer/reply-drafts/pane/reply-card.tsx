@@ -11,7 +11,7 @@ import { Badge } from '../../kit/badge.tsx'
 import { reserveFocus } from '../../kit/focus-lost.ts'
 import { formatListTime } from '../../kit/formats.ts'
 import { displayName, formatAddress } from '../../kit/people.ts'
-import { FOCUS_RING, pillPrimary, pillTinted, quietButton } from '../../kit/styles.ts'
+import { FOCUS_RING, linkButton, pillPrimary, pillTinted, quietButton } from '../../kit/styles.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { discardReplyDraft, editReplyDraftInComposer, rewriteReplyDraft, sendReplyDraft } from '../reply-actions.ts'
@@ -28,6 +28,7 @@ interface ReplyCardProps {
 }
 
 export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
+  const { laterMailId } = reply
   const { id, from, to, cc } = reply.draft
   const recipients = [...to, ...cc]
   // Whoever has an answer sent elsewhere chooses the name that goes with that address, too.
@@ -80,6 +81,15 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
           <PencilLine aria-hidden size={14} className="shrink-0" />
           Fill in the [brackets] before you send.
         </p>
+      )}
+      {laterMailId !== undefined && (
+        <button
+          type="button"
+          onClick={() => useUi.getState().selectMail(laterMailId)}
+          className={`whitespace-normal! self-start text-left text-sm ${linkButton}`}
+        >
+          A later email in this conversation may change your reply.
+        </button>
       )}
       {hold === 'unsettled' && (
         <p className="text-sm text-warning">This reply may have left already. Send or discard it in the composer.</p>

@@ -119,6 +119,15 @@ test('a card shows the address of whoever isn’t the sender', async () => {
   expect(line.element().scrollWidth).toBe(line.element().clientWidth)
 })
 
+test('a card tells of a later mail in its conversation, and leads there', async () => {
+  const news = page.getByText('A later email in this conversation may change your reply.')
+  await expect.element(box()).toBeVisible()
+  expect(news.elements()).toEqual([])
+  await putMessages(db, [makeMessage({ uid: 4, references: ['<1@example.org>'] })])
+  await news.click()
+  expect(useUi.getState().selectedMailId).toBe(makeMessage({ uid: 4 }).id)
+})
+
 test('a sync that hangs doesn’t hold a reply back', async () => {
   const hanging = Promise.withResolvers<never>()
   pull.mockClear().mockReturnValueOnce(hanging.promise)

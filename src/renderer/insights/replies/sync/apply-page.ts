@@ -43,9 +43,13 @@ async function applyDraft(item: SyncItem, removals: Set<string>, now: number): P
     removals.delete(key)
     return markHandled(key, now)
   }
-  if (removals.has(key)) return
-  const local = await db.replyDrafts.get(key)
   const content = decodeReplyDraft(item.data)
+  if (removals.has(key)) {
+    // Whoever removed it here had never seen these words.
+    if (!content || !isEdited(content) || (await isHandled(key))) return
+    removals.delete(key)
+  }
+  const local = await db.replyDrafts.get(key)
   if (local && outranks(local, item) && !yieldsToTyping(local, content)) return
   if (!local && (await isHandled(key))) {
     removals.add(key)

@@ -8,7 +8,6 @@ import { useFolders } from '../../../mailbox/folders.ts'
 import { dropAnsweredDrafts } from '../../../reply-drafts/drop-answered.ts'
 import { getBridge, provideDemoBridge } from '../../../state/bridge.ts'
 import { db } from '../../../store/database.ts'
-import type { StoredMessage } from '../../../store/message-row.ts'
 import { putMessages } from '../../../store/messages.ts'
 import { clearDatabase } from '../../../testing/clear-database.ts'
 import { makeMessage } from '../../../testing/make-message.ts'
@@ -84,9 +83,11 @@ test('a typed text that only the AI’s older one has replaced on the service co
 })
 
 test.each([
-  ['here', (answer: StoredMessage) => removeAnsweredBy(answer)],
-  ['with another program', () => dropAnsweredDrafts()]
-])('what was typed on another device outlives the answer to a later mail, given %s', async (_, tidy) => {
+  ['here', 'works', removeAnsweredBy],
+  ['here', 'is out of reach', removeAnsweredBy],
+  ['with another program', 'works', dropAnsweredDrafts],
+  ['with another program', 'is out of reach', dropAnsweredDrafts]
+])('words typed elsewhere outlive the answer to a later mail, %s, while the service %s', async (_, state, tidy) => {
   useFolders.setState({ lists: { account: { status: 'ready', folders: orderFolders(DEMO_FOLDERS) } } })
   const { id, messageId, to } = await queueReply(1)
   await syncReplyDrafts()
@@ -94,8 +95,10 @@ test.each([
   const later = { inReplyTo: '<later@example.org>', references: [messageId, '<later@example.org>'] }
   const answer = makeMessage({ uid: 2, folder: 'Sent', to, ...later })
   await putMessages(db, [answer])
+  if (state !== 'works') pull.mockResolvedValueOnce({ ok: false, reason: 'failed' })
   await tidy(answer)
-  expect(await texts()).toEqual(['Typed there'])
+  await syncReplyDrafts()
+  expect([await texts(), await held()]).toEqual([['Typed there'], ['Typed there']])
 })
 
 test('a mail that was dealt with here gets no draft from elsewhere, and loses it there', async () => {
