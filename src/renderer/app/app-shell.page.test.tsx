@@ -72,7 +72,7 @@ test('a long folder name is cut short, and the sidebar stays where it is', async
   useApp.setState({ accounts })
   onTestFinished(() => {
     vi.restoreAllMocks()
-    useApp.setState(useApp.getInitialState())
+    useApp.setState({ accounts: [] })
   })
   ui().toggleSidebar()
   for (const { provider } of accounts) ui().expandNav(`group:${provider}`)
