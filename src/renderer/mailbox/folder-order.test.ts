@@ -34,13 +34,13 @@ test.each([
   expect(orderFolders(folders).map(({ path, depth }) => `${path} ${depth}`)).toEqual(ordered)
 })
 
-test('a name begins with the parents that don’t stand above it', () => {
-  const regular = ['Archive.2021', 'Taxes.2021', 'Work', 'Work.2021'].map((path) =>
+test('a name that two folders share begins with the parents that don’t stand above it', () => {
+  const regular = ['Archive.2021', 'Lists.News', 'Taxes.2021', 'Work', 'Work.2021'].map((path) =>
     folder(`INBOX.${path}`, undefined, '.')
   )
   const folders = [folder('INBOX', 'inbox', '.'), folder('INBOX.Archive', 'archive', '.'), ...regular]
   const names = orderFolders(folders).map(({ name }) => name)
-  expect(names).toEqual(['INBOX', 'Archive', 'Archive/2021', 'Taxes/2021', 'Work', '2021'])
+  expect(names).toEqual(['INBOX', 'Archive', 'Archive/2021', 'News', 'Taxes/2021', 'Work', '2021'])
 })
 
 test('without an archive, all mail is where mail is archived', () => {

@@ -23,8 +23,9 @@ export function orderFolders(folders: readonly MailFolder[]): OrderedFolder[] {
     ...regular.map((folder) => {
       const parents = ancestorPaths(folder)
       const nearest = parents.findLastIndex((path) => paths.has(path) || path === inbox?.path)
-      // Or “2021” of the archive and “2021” of a parent that holds no mail would be one name for two folders.
-      const unseen = segments(folder).slice(nearest + 1, -1)
+      // “2021” of the archive and “2021” of a parent that holds no mail would be one name for two folders.
+      const isShared = regular.some(({ path, name }) => name === folder.name && path !== folder.path)
+      const unseen = isShared ? segments(folder).slice(nearest + 1, -1) : []
       return {
         ...folder,
         name: [...unseen, folder.name].join('/'),
