@@ -55,15 +55,18 @@ export async function setFlag(
     const batches = serverBatches(rows.filter((row) => write.identities.has(serverIdentity(row))))
     // From the start on, as the program may end before the servers answer.
     void noteUnsent([...write.changed.keys()], write, true)
+    const unsent = new Set<string>()
     const results = await Promise.allSettled(
-      batches.map((batch) => {
-        const ids = changedBy(write, batch)
-        return sendBatch(batch, flag, value).then(
-          () => noteUnsent(ids, write, false),
-          (error: unknown) => onFailure(ids, write, error)
-        )
-      })
+      batches.map((batch) =>
+        sendBatch(batch, flag, value).catch((error: unknown) => {
+          const refused = changedBy(write, batch)
+          for (const id of refused) unsent.add(id)
+          return onFailure(refused, write, error)
+        })
+      )
     )
+    const sent = [...write.changed.keys()].filter((id) => !unsent.has(id))
+    await noteUnsent(sent, write, false)
     for (const result of results) if (result.status === 'rejected') throw result.reason
   } finally {
     endFlagWrite(tracked)
