@@ -193,6 +193,15 @@ test('a conversation stays open when another device takes its newest message awa
   await expect.poll(() => useUi.getState().selectedMailId).toBe(arrived(299).id)
 })
 
+test('what a search has found is in sight among its neighbours when the search ends', async () => {
+  const search = page.getByPlaceholder('Search mail')
+  await search.fill('Message 150')
+  await row(150).click()
+  await search.fill('')
+  await expect.element(row(149)).toBeInTheDocument()
+  await expect.poll(() => isInView(150)).toBe(true)
+})
+
 test('a full mailbox is searched, and is there again afterwards', async () => {
   const shown = () => useUi.getState().visibleIds.length
   await putMessages(
