@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { nameFromEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { isOAuthProvider, MAX_ACCOUNT_LABEL_LENGTH, MAX_SENDER_NAME_LENGTH } from '../../shared/providers.ts'
@@ -30,8 +30,7 @@ interface AccountEditorProps {
 /** Edits an account in its row. Closing it throws away what wasn't saved. */
 export function AccountEditor({ account, onClose }: AccountEditorProps) {
   const [draft, setDraft] = useState(() => accountDraft(account))
-  const { busy: saving, error, setError, run } = useRequest()
-  const shown = useShown()
+  const { busy: saving, error, setError, run, shown } = useRequest()
   const edit = accountEdit(account, draft)
   const hostChanged = accountHostChanged(account, draft)
   const checksServers = hostChanged || (edit.type === 'update' && edit.signInChanged)
@@ -141,16 +140,4 @@ export function AccountEditor({ account, onClose }: AccountEditorProps) {
       </div>
     </form>
   )
-}
-
-/** Whether the component is still on the screen when a request ends. */
-function useShown() {
-  const shown = useRef(true)
-  useEffect(() => {
-    shown.current = true
-    return () => {
-      shown.current = false
-    }
-  }, [])
-  return shown
 }

@@ -2,7 +2,7 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import '../kit/theme.css'
-import type { SignInResult } from '../../bridge/ai-account.ts'
+import type { AiAccount, SignInResult } from '../../bridge/ai-account.ts'
 import { AppShell } from '../app/app-shell.tsx'
 import { runDesktopCommand } from '../app/commands/desktop-commands.ts'
 import { useCompose } from '../composer/compose-store.ts'
@@ -188,6 +188,20 @@ test('without a service, who asks for AI is shown where a key goes; the key outl
   await page.getByRole('combobox').selectOptions('OpenAI')
   await button('Check and save').click()
   await sees('Enter your API key.')
+})
+
+test('a key that is refused only after the settings were closed is told of', async () => {
+  const answer = Promise.withResolvers<AiAccount>()
+  vi.spyOn(ai, 'setOwnKey').mockReturnValue(answer.promise)
+  ui().openSettings('subscription')
+  await button('Add key').click()
+  await field('API key').fill('a-key-ending-1234')
+  await userEvent.keyboard('{Enter}')
+  await sees('Checking…')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  answer.reject(new Error('OpenAI took too long to respond. Please try again.'))
+  await sees('OpenAI took too long to respond. Please try again.')
 })
 
 test('the prompt for a used-up allowance goes once credits are bought', async () => {

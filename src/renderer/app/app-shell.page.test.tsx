@@ -65,6 +65,23 @@ test('the smallest window holds the sidebar, the list and an open mail', async (
   expect(reader.element().getBoundingClientRect().right).toBeLessThanOrEqual(1080)
 })
 
+test('a long folder name is cut short, and the sidebar stays where it is', async () => {
+  const folder = { path: 'Insurance', name: 'Insurance and contracts of the whole family', delimiter: '/' }
+  vi.spyOn(getBridge().mail, 'listFolders').mockResolvedValue([folder])
+  const accounts = await getBridge().accounts.list()
+  useApp.setState({ accounts })
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    useApp.setState({ accounts: [] })
+  })
+  ui().toggleSidebar()
+  for (const { provider } of accounts) ui().expandNav(`group:${provider}`)
+  const row = page.getByRole('button', { name: folder.name }).first()
+  await expect.element(row).toBeVisible()
+  const sidebar = page.getByRole('complementary', { name: 'Sidebar' }).element().getBoundingClientRect()
+  expect(row.element().getBoundingClientRect().right).toBeLessThan(sidebar.right)
+})
+
 test('in a window too narrow for all panes, the sidebar comes when it is asked for, and the list makes room', async () => {
   await page.viewport(720, 640)
   ui().toggleSidebar()
@@ -232,6 +249,16 @@ test('after a dialog the keyboard is with the mail, and not in a search that was
   await expect.element(page.getByRole('dialog')).toBeVisible()
   await press('{Escape}')
   await expect.poll(() => document.activeElement).toBe(row(first).element())
+})
+
+test('after the settings, whoever was writing writes on', async () => {
+  useCompose.getState().open({ ...createDraft('account'), to: 'ann@example.org' })
+  const body = page.getByRole('textbox', { name: 'Message body' })
+  await expect.element(body).toHaveFocus()
+  ui().openSettings('inbox')
+  await page.getByRole('radio', { name: 'Card View' }).click()
+  await press('{Escape}')
+  await expect.element(body).toHaveFocus()
 })
 
 test('a view that opens from another has the keyboard, and not what had it before', async () => {

@@ -37,7 +37,8 @@ export function keepKeyboardPlace(): () => void {
   }
   const goBackFrom = (left: HTMLElement) => {
     const scope = topmostDialog() ?? document.body
-    const before = homes.get(left)
+    // A page that has gone with its whole dialog is no place to stay.
+    const before = left.isConnected || !left.closest('[role="dialog"]') ? homes.get(left) : undefined
     const home = before && (scope.contains(before) ? before : scope.querySelector<HTMLElement>(HOME))
     const area = home ?? scope
     const previous = visited.findLast((element) =>

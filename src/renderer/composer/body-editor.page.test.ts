@@ -12,6 +12,9 @@ const open = (html = '', text = '') => compose().open({ ...createDraft('a'), htm
 const plain = (html = '') => html.replaceAll(' dir="auto"', '')
 const html = () => plain(compose().draft?.html)
 
+const paste = (clipboardData: DataTransfer) =>
+  editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+
 let editor: Editor
 const submit = vi.fn()
 beforeEach(() => {
@@ -37,6 +40,15 @@ test('a body that ends with a list or a quote ends there', async () => {
   expect(html()).toBe('<blockquote><p>quoted</p></blockquote>')
 })
 
+test('below a pasted table there is a line to write on', async () => {
+  const data = new DataTransfer()
+  data.setData('text/html', '<table><tr><td>Apples</td></tr></table>')
+  paste(data)
+  editor.commands.focus('end')
+  await userEvent.keyboard('Regards')
+  expect(compose().draft?.text).toBe('Apples\n\nRegards')
+})
+
 test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (modifier) => {
   await userEvent.keyboard(`Hi{${modifier}>}{Enter}{/${modifier}}`)
   expect(submit).toHaveBeenCalledOnce()
@@ -44,9 +56,15 @@ test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (
   submit.mockClear()
 })
 
+test('pasted lines and paragraphs stay what they are, and look like the text around them', async () => {
+  await userEvent.keyboard('To {Control>}b{/Control}Mr ')
+  const data = new DataTransfer()
+  data.setData('text/plain', 'Lee\r\n7 High St\r\n\r\nHello')
+  paste(data)
+  expect(html()).toBe('<p>To <strong>Mr Lee<br>7 High St</strong></p><p><strong>Hello</strong></p>')
+})
+
 test('pasted files are attached; copied text is text, even with a picture of itself', async () => {
-  const paste = (data: DataTransfer) =>
-    editor.view.dom.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }))
   const data = new DataTransfer()
   data.items.add(new File(['x'], 'picture.png', { type: 'image/png' }))
   paste(data)

@@ -1,7 +1,7 @@
 import { createDocument, Editor } from '@tiptap/core'
 import { TableKit } from '@tiptap/extension-table'
 import { closeHistory } from '@tiptap/pm/history'
-import type { ParseOptions } from '@tiptap/pm/model'
+import { Fragment, type ParseOptions, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
 import { ENDS_ADDRESS } from '../../shared/web-links.ts'
@@ -18,8 +18,8 @@ const EXTENSIONS = [
     code: false,
     codeBlock: false,
     horizontalRule: false,
-    // It would end many a mail with an empty paragraph.
-    trailingNode: false,
+    // Only a table can't be left by writing on, and needs a line below.
+    trailingNode: { notAfter: ['bulletList', 'orderedList', 'blockquote'] },
     link: {
       openOnClick: false,
       autolink: true,
@@ -61,6 +61,7 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
         void attachFiles(Array.from(clipboardData.files))
         return true
       },
+      clipboardTextParser: parsePastedText,
       // The card around the editor attaches dropped files.
       handleDrop: (_view, { dataTransfer }) => carriesFiles(dataTransfer)
     },
@@ -74,6 +75,17 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
   })
   editor.on('destroy', followStore(editor))
   return editor
+}
+
+/** The lines of an address stay together. Left to itself, the editor makes a paragraph of each. */
+function parsePastedText(text: string, place: ResolvedPos): Slice {
+  const { schema } = place.doc.type
+  const inline = (piece: string) => (piece === '\n' ? schema.node('hardBreak') : schema.text(piece)).mark(place.marks())
+  const blocks = text.replace(/\r\n?/g, '\n').split(/\n{2,}/)
+  const paragraphs = blocks.map((block) =>
+    schema.node('paragraph', null, (block.match(/\n|[^\n]+/g) ?? []).map(inline))
+  )
+  return new Slice(Fragment.from(paragraphs), 1, 1)
 }
 
 function followStore(editor: Editor): () => void {

@@ -30,6 +30,9 @@ interface ComposerCardProps {
   readonly fill: boolean
 }
 
+/** The draft that was shown last. Whoever looks elsewhere meanwhile writes on where they were. */
+let shownId: string | undefined
+
 /** The draft with all that can be done to it. */
 export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const layout = useCompose(({ layout }) => layout)
@@ -54,8 +57,10 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   useEffect(() => {
     // One that was tried already comes back by itself, while the user may be typing for something else.
     if (!editor || draft.messageId !== undefined) return
-    if (draft.to.trim() === '') toField.current?.focus()
+    if (draft.id === shownId && draft.text !== '') editor.commands.focus()
+    else if (draft.to.trim() === '') toField.current?.focus()
     else editor.commands.focus('start')
+    shownId = draft.id
   }, [draft.id, editor])
 
   // What is typed while the letter is on its way is meant for something else, and must not get into one that comes back.

@@ -69,6 +69,18 @@ test('a folded draft keeps its text, its cursor and what can be undone', async (
   expect(['', 'Y', 'Ye']).toContain(compose().draft?.text)
 })
 
+test('whoever looks elsewhere while writing goes on where they were', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard('Yes')
+  root.render(null)
+  await expect.element(body()).not.toBeInTheDocument()
+  root.render(<Composer />)
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard(', gladly')
+  expect(compose().draft?.text).toBe('Yes, gladly')
+})
+
 test('people are suggested for the address being typed, by key or by click', async () => {
   await openComposer('new')
   await to().fill('bob@example.org, le')

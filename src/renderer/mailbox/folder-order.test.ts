@@ -6,7 +6,7 @@ import { orderFolders } from './folder-order.ts'
 
 const folder = (path: string, specialUse?: SpecialUse, delimiter = '/'): MailFolder => ({
   path,
-  name: path,
+  name: folderLeafName(path, delimiter),
   delimiter,
   ...(specialUse && { specialUse })
 })
@@ -32,6 +32,15 @@ test.each([
   ['no tree without a delimiter', [folder('A.B', undefined, ''), folder('A', undefined, '')], ['A 0', 'A.B 0']]
 ])('%s', (_, folders, ordered) => {
   expect(orderFolders(folders).map(({ path, depth }) => `${path} ${depth}`)).toEqual(ordered)
+})
+
+test('a name that two folders share begins with the parents that don’t stand above it', () => {
+  const regular = ['Archive.2021', 'Lists.News', 'Taxes.2021', 'Work', 'Work.2021'].map((path) =>
+    folder(`INBOX.${path}`, undefined, '.')
+  )
+  const folders = [folder('INBOX', 'inbox', '.'), folder('INBOX.Archive', 'archive', '.'), ...regular]
+  const names = orderFolders(folders).map(({ name }) => name)
+  expect(names).toEqual(['INBOX', 'Archive', 'Archive/2021', 'News', 'Taxes/2021', 'Work', '2021'])
 })
 
 test('without an archive, all mail is where mail is archived', () => {

@@ -17,12 +17,21 @@ export function orderFolders(folders: readonly MailFolder[]): OrderedFolder[] {
   const special = SPECIAL_ORDER.flatMap((use) => folders.filter(({ specialUse }) => specialUse === use))
   const regular = folders.filter(({ specialUse }) => specialUse === undefined).sort(byTreePath)
   const paths = new Set(regular.map(({ path }) => path))
+  const inbox = special.find(({ specialUse }) => specialUse === 'inbox')
   return [
     ...special.map((folder) => ({ ...folder, depth: 0 })),
-    ...regular.map((folder) => ({
-      ...folder,
-      depth: ancestorPaths(folder).filter((path) => paths.has(path)).length
-    }))
+    ...regular.map((folder) => {
+      const parents = ancestorPaths(folder)
+      const nearest = parents.findLastIndex((path) => paths.has(path) || path === inbox?.path)
+      // “2021” of the archive and “2021” of a parent that holds no mail would be one name for two folders.
+      const isShared = regular.some(({ path, name }) => name === folder.name && path !== folder.path)
+      const unseen = isShared ? segments(folder).slice(nearest + 1, -1) : []
+      return {
+        ...folder,
+        name: [...unseen, folder.name].join('/'),
+        depth: parents.filter((path) => paths.has(path)).length
+      }
+    })
   ]
 }
 

@@ -4,11 +4,19 @@ import type { SpecialUse } from '../../shared/mail-message.ts'
 import { singleFlightByKey } from '../../shared/single-flight.ts'
 import { getBridge } from '../state/bridge.ts'
 import type { View } from '../state/view.ts'
+import { db } from '../store/database.ts'
+import { savedFolderList, saveFolderList } from '../store/folder-list.ts'
 import { type OrderedFolder, orderFolders } from './folder-order.ts'
 import { leaveGoneFolders } from './gone-folders.ts'
 
 export type FolderList =
-  { readonly status: 'loading' | 'error' } | { readonly status: 'ready'; readonly folders: readonly OrderedFolder[] }
+  | { readonly status: 'loading' | 'error' }
+  | {
+      readonly status: 'ready'
+      readonly folders: readonly OrderedFolder[]
+      /** As the server listed them before this start; it hasn't answered since. */
+      readonly isOld?: true
+    }
 
 export type FolderLists = Readonly<Record<string, FolderList>>
 
@@ -56,18 +64,30 @@ export const useFolders = create<FoldersState & FoldersActions>()((set) => ({
 /** Resolves when the load has ended, well or not: the list then says how. */
 export const loadFolders = singleFlightByKey(async (accountId: string): Promise<void> => {
   const { setList } = useFolders.getState()
+  const isShown = () => useFolders.getState().lists[accountId]?.status === 'ready'
   // A list that is there stays in sight until the new one arrives.
-  const wasReady = hasFolderList(accountId)
-  if (!wasReady) setList(accountId, { status: 'loading' })
+  if (!isShown()) {
+    setList(accountId, { status: 'loading' })
+    void showSavedFolders(accountId)
+  }
   try {
     const listed = await getBridge().mail.listFolders(accountId)
     await leaveGoneFolders(accountId, listed).catch((error: unknown) => console.error('[store]', error))
     setList(accountId, { status: 'ready', folders: orderFolders(listed) })
+    await saveFolderList(db, accountId, listed).catch((error: unknown) => console.error('[store]', error))
   } catch (error) {
     console.error('[folders]', accountId, error)
-    if (!wasReady) setList(accountId, { status: 'error' })
+    if (!isShown()) setList(accountId, { status: 'error' })
   }
 })
+
+/** Until the server answers, if it does at all: what was fetched of them can be read without it. */
+async function showSavedFolders(accountId: string): Promise<void> {
+  const folders = orderFolders(await savedFolderList(db, accountId).catch(() => []))
+  const { lists, setList } = useFolders.getState()
+  if (folders.length === 0 || !lists[accountId] || lists[accountId].status === 'ready') return
+  setList(accountId, { status: 'ready', folders, isOld: true })
+}
 
 export function loadMissingFolderLists(accountIds: readonly string[]): void {
   for (const accountId of accountIds) if (!hasFolderList(accountId)) void loadFolders(accountId)
@@ -121,5 +141,6 @@ export function listedFolders(view: View, accountIds: readonly string[], lists: 
 }
 
 export function hasFolderList(accountId: string): boolean {
-  return useFolders.getState().lists[accountId]?.status === 'ready'
+  const list = useFolders.getState().lists[accountId]
+  return list?.status === 'ready' && !list.isOld
 }

@@ -4,6 +4,8 @@ import { getBridge } from './bridge.ts'
 const DISK_FULL = 'The disk is full. Free some space; until then nothing is saved.'
 /** What Chromium says where it doesn't speak of a quota. */
 const NO_ROOM = /Failed to write blobs|NO_SPACE/
+/** The transaction was aborted, or each write in it was. */
+const GIVES_NO_REASON = /^(Abort|Bulk)Error$/
 /** With less, the database can't grow. */
 const NEEDED_BYTES = 50 * 1024 * 1024
 
@@ -20,7 +22,7 @@ export function errorMessage(error: unknown, fallback: string): string {
 /** Hands on the same words. An aborted transaction may give no reason; then the room that is left tells. */
 export function explainError(error: unknown, fallback: string, tell: (message: string) => void): void {
   const message = errorMessage(error, fallback)
-  if (message === DISK_FULL || !(error instanceof Error) || error.name !== 'AbortError') {
+  if (message === DISK_FULL || !(error instanceof Error) || !GIVES_NO_REASON.test(error.name)) {
     tell(message)
     return
   }

@@ -8,6 +8,14 @@ export function useRequest(onBusyChange?: (busy: boolean) => void) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const keyboardPlace = useRef<Element | null>(null)
+  /** Whether the form is still on the screen when the request ends. */
+  const shown = useRef(true)
+  useEffect(() => {
+    shown.current = true
+    return () => {
+      shown.current = false
+    }
+  }, [])
 
   // A field that is disabled loses the focus, and takes it again only once it is drawn enabled.
   useEffect(() => {
@@ -32,5 +40,5 @@ export function useRequest(onBusyChange?: (busy: boolean) => void) {
       onBusyChange?.(false)
     }
   }
-  return { busy, error, setError, run }
+  return { busy, error, setError, run, shown }
 }

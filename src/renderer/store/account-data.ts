@@ -1,11 +1,13 @@
 import { mentionsAccount } from './assistant-chat.ts'
 import type { PelliwickDB } from './database.ts'
+import { folderListKey } from './folder-list.ts'
 import { storedAccountIds } from './stored-places.ts'
 
 /** Deletes everything that belongs to an account. */
 export async function removeAccountData(database: PelliwickDB, accountId: string): Promise<void> {
-  const { messages, bodies, syncStates, insights, todos, assistantChats, drafts, mailMetadata, heldMoves } = database
-  const tables = [messages, bodies, syncStates, insights, todos, assistantChats, drafts, mailMetadata, heldMoves]
+  const { messages, bodies, syncStates, insights, todos, assistantChats, drafts, mailMetadata, heldMoves, prefs } =
+    database
+  const tables = [messages, bodies, syncStates, insights, todos, assistantChats, drafts, mailMetadata, heldMoves, prefs]
   await database.transaction('rw', tables, async () => {
     // Every mail's id begins with its account, so that the store deletes them as one range each. Summaries also
     // go where their mail has long been moved.
@@ -19,6 +21,7 @@ export async function removeAccountData(database: PelliwickDB, accountId: string
     await drafts.where('accountId').equals(accountId).delete()
     await mailMetadata.where('accountId').equals(accountId).delete()
     await heldMoves.where('accountId').equals(accountId).delete()
+    await prefs.delete(folderListKey(accountId))
   })
 }
 

@@ -1,10 +1,10 @@
 import type { PelliwickDB } from './database.ts'
 
 /**
- * Marks of mail that was read or answered while its server couldn't be told. They are stored: a train ride outlasts
- * a start. A read one is known by its row, an answered one by its account and Message-ID, as its mail may move.
+ * Mail that was read, starred or answered, or no longer is, and whose server has yet to be told. It is stored: a train
+ * ride outlasts a start. An answered one is known by its account and Message-ID, as it may move, the others by their row.
  */
-type MarkKind = 'unsentReadMarks' | 'unsentAnsweredMarks'
+type MarkKind = 'unsentReadMarks' | 'unsentStars' | 'unsentAnsweredMarks'
 
 /** How often each has failed to reach the server. The key begins with the account's id and a colon. */
 export type UnsentMarks = Map<string, number>

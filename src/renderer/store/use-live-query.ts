@@ -1,6 +1,36 @@
 import { liveQuery } from 'dexie'
 import { useEffect, useState } from 'react'
 
+const RETRY_MS = 1000
+
+/**
+ * Asks a query now and whenever a table that it read has changed, until the returned function is called. One that fails
+ * is asked again: Dexie gives it up for good, but a disk that is full now may have room in a moment.
+ */
+function watchQuery<Result>(query: () => Promise<Result>, next: (value: Result) => void): () => void {
+  let retry: ReturnType<typeof setTimeout> | undefined
+  const ask = () =>
+    liveQuery(() =>
+      query().catch((error: unknown) => {
+        if (!subscription.closed) {
+          console.error('[live-query]', error)
+          clearTimeout(retry)
+          retry = setTimeout(askAnew, RETRY_MS)
+        }
+        throw error
+      })
+    ).subscribe({ next, error() {} })
+  const askAnew = () => {
+    subscription.unsubscribe()
+    subscription = ask()
+  }
+  let subscription = ask()
+  return () => {
+    clearTimeout(retry)
+    subscription.unsubscribe()
+  }
+}
+
 /**
  * The answer of a query, renewed whenever a table that it read has changed. The key stands for all that the
  * query depends on: until there is an answer for it there is none, never another key's.
@@ -8,13 +38,7 @@ import { useEffect, useState } from 'react'
 export function useLiveQuery<Result>(key: string, query: () => Promise<Result>): Result | undefined {
   const [answer, setAnswer] = useState<{ readonly key: string; readonly value: Result }>()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the query.
-  useEffect(() => {
-    const subscription = liveQuery(query).subscribe({
-      next: (value) => setAnswer({ key, value }),
-      error: (error) => console.error('[live-query]', error)
-    })
-    return () => subscription.unsubscribe()
-  }, [key])
+  useEffect(() => watchQuery(query, (value) => setAnswer({ key, value })), [key])
   return answer?.key === key ? answer.value : undefined
 }
 
@@ -29,23 +53,20 @@ export interface SharedLiveQuery<Result> {
 export function sharedLiveQuery<Result>(query: () => Promise<Result>): SharedLiveQuery<Result> {
   const listeners = new Set<() => void>()
   let snapshot: Result | undefined
-  let subscription: { unsubscribe(): void } | null = null
+  let stop: (() => void) | undefined
   return {
     getSnapshot: () => snapshot,
     subscribe(listener) {
       listeners.add(listener)
-      subscription ??= liveQuery(query).subscribe({
-        next(value) {
-          snapshot = value
-          for (const each of [...listeners]) each()
-        },
-        error: (error) => console.error('[live-query]', error)
+      stop ??= watchQuery(query, (value) => {
+        snapshot = value
+        for (const each of [...listeners]) each()
       })
       return () => {
         listeners.delete(listener)
         if (listeners.size > 0) return
-        subscription?.unsubscribe()
-        subscription = null
+        stop?.()
+        stop = undefined
       }
     }
   }

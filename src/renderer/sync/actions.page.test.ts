@@ -19,6 +19,7 @@ import {
   setConversationsStarred,
   toggleConversationStar
 } from './conversation-actions.ts'
+import { endFlagWrite } from './flag-revisions.ts'
 import { finishHeldMoves, moveMessages } from './move-messages.ts'
 import { snooze } from './pin-and-snooze.ts'
 import { markOpenedRead, setSeen, setStarred } from './set-flags.ts'
@@ -184,6 +185,30 @@ test('mail that is read offline stays read without a word, and its server hears 
   await bridge.mail.setFlags(account.id, INBOX, [one.uid], { seen: false })
   await syncAll()
   expect((await rows()).map(({ flags }) => flags.seen)).toEqual([false, false])
+})
+
+test('what was starred, read or filed away when the program ended is done after the next start', async () => {
+  const [one, two, three] = (await receive('One', 'Two', 'Three')) as [MessageRow, MessageRow, MessageRow]
+  vi.spyOn(bridge.mail, 'setFlags').mockReturnValue(new Promise(() => {}))
+  vi.spyOn(bridge.mail, 'move').mockReturnValue(new Promise(() => {}))
+  void setStarred([one, three], true)
+  void markOpenedRead([two])
+  await expect.poll(() => vi.mocked(bridge.mail.setFlags).mock.calls.length).toBe(2)
+  void moveMessages([three], 'trash')
+  await expect.poll(() => vi.mocked(bridge.mail.move).mock.calls.length).toBe(1)
+  vi.mocked(bridge.mail.setFlags).mockRestore()
+  vi.mocked(bridge.mail.move).mockRestore()
+  // The next page knows nothing of these writes.
+  endFlagWrite([one.id, two.id, three.id])
+
+  await finishHeldMoves()
+  await syncAll()
+  await expect.poll(() => onServer('Trash')).toEqual(['Three starred'])
+  expect(await onServer()).toEqual(['One starred', 'Two seen'])
+  expect((await rows()).map(({ flags }) => [flags.flagged, flags.seen])).toEqual([
+    [true, false],
+    [false, true]
+  ])
 })
 
 test('an answered mark that could not be sent follows its mail, and stays here', async () => {

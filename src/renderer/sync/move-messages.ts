@@ -34,6 +34,7 @@ import {
   serverIdentity,
   uniqueServerMessages
 } from './server-messages.ts'
+import { sendUnsentFlags } from './set-flags.ts'
 import { holdForUndo } from './undo-window.ts'
 
 export interface MoveOptions {
@@ -184,6 +185,8 @@ async function sendBatch(batch: ServerBatch, departure: Departure): Promise<numb
   const identities = new Set(mails.map(serverIdentity))
   const taken = removed.filter((row) => identities.has(serverIdentity(row)))
   try {
+    // What it was marked with before the earlier page ended: its next copy has another number.
+    if (resumed) await sendUnsentFlags(accountId).catch(logStoreFailure)
     await getBridge().mail.move({ accountId, folder, ...named, target, ...(resumed && { resumed }) })
   } catch (error) {
     const stayed = relabelled.filter(({ before }) => identities.has(serverIdentity(before)))

@@ -17,7 +17,7 @@ import { currentFlagRevision, flagsChangedSince, hasPendingFlags } from './flag-
 import { gmailRechecks } from './gmail-rechecks.ts'
 import { currentMoveRevision, movedSince } from './move-revisions.ts'
 import { syncFailures } from './report-sync-failure.ts'
-import { sendUnsentReadMarks } from './set-flags.ts'
+import { sendUnsentFlags } from './set-flags.ts'
 import { countAsSync } from './sync-activity.ts'
 import { refreshIn } from './sync-schedule.ts'
 
@@ -74,7 +74,7 @@ async function pullInto(fresh: string[], folder: FolderReference): Promise<void>
     else if (last) fresh.push(...(await pullMissing(folder, startedAt)))
     if (last) break
   }
-  await sendUnsentReadMarks(folder.accountId)
+  await sendUnsentFlags(folder.accountId)
   await sendUnsentAnsweredMarks(folder.accountId)
 }
 
@@ -124,8 +124,10 @@ async function pullOnce({ accountId, folder }: FolderReference, missedIds: reado
   }
 
   const unsentRead = await unsentMarks(db, 'unsentReadMarks')
+  const unsentStars = await unsentMarks(db, 'unsentStars')
   const added = await applySyncResult(db, result, {
-    hasPendingFlags: (id) => hasPendingFlags(id) || unsentRead.has(id) || flagsChangedSince(id, flagRevision),
+    hasPendingFlags: (id) =>
+      hasPendingFlags(id) || unsentRead.has(id) || unsentStars.has(id) || flagsChangedSince(id, flagRevision),
     movedAway: (id) => movedSince(id, moveRevision),
     ...scanned
   })

@@ -7,13 +7,16 @@ import { withFlagsShown } from '../store/live-rows.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { patchMessages } from '../store/patch-messages.ts'
 import { changeUnsentMarks, unsentMarks } from '../store/unsent-marks.ts'
-import { beginFlagWrite, endFlagWrite, isLastFlagWrite, noteFlagSet } from './flag-revisions.ts'
+import { beginFlagWrite, endFlagWrite, hasPendingFlags, isLastFlagWrite, noteFlagSet } from './flag-revisions.ts'
 import { cachedProjections, gmailIdsOf, type ServerBatch, serverBatches, serverIdentity } from './server-messages.ts'
 
 /** A server that syncs and yet keeps refusing a mark, as in a folder that can only be read, has the last word. */
 export const MAX_MARK_FAILURES = 5
 /** So many rows show their flag before it is stored: more than a window holds, and too few to make it pause. */
 const MAX_SHOWN_AHEAD = 200
+
+/** Where the program remembers what a server has yet to hear. Who answers mail sees to that mark alone. */
+const UNSENT = { seen: 'unsentReadMarks', flagged: 'unsentStars' } as const
 
 type Flag = keyof MailFlags
 
@@ -35,7 +38,7 @@ export const setSeen = (rows: readonly MessageRow[], seen: boolean) => setFlag(r
 export const setStarred = (rows: readonly MessageRow[], flagged: boolean) => setFlag(rows, 'flagged', flagged)
 
 /** Marks opened mail as read. The user didn't ask for it, so a failure isn't told: the mark stays and goes later. */
-export const markOpenedRead = (rows: readonly MessageRow[]) => setFlag(rows, 'seen', true, keepUnsent)
+export const markOpenedRead = (rows: readonly MessageRow[]) => setFlag(rows, 'seen', true, async () => {})
 
 /** Sets a flag at once in the cache, then on the servers. Where a server refuses, the rows get it back. */
 export async function setFlag(
@@ -50,33 +53,52 @@ export async function setFlag(
     const write = await withFlagsShown(ahead, { [flag]: value }, () => applyLocally(rows, flag, value, tracked))
     if (!write) return
     const batches = serverBatches(rows.filter((row) => write.identities.has(serverIdentity(row))))
+    // From the start on, as the program may end before the servers answer.
+    void noteUnsent([...write.changed.keys()], write, true)
+    const unsent = new Set<string>()
     const results = await Promise.allSettled(
       batches.map((batch) =>
-        sendBatch(batch, flag, value).catch((error: unknown) => onFailure(changedBy(write, batch), write, error))
+        sendBatch(batch, flag, value).catch((error: unknown) => {
+          const refused = changedBy(write, batch)
+          for (const id of refused) unsent.add(id)
+          return onFailure(refused, write, error)
+        })
       )
     )
+    const sent = [...write.changed.keys()].filter((id) => !unsent.has(id))
+    await noteUnsent(sent, write, false)
     for (const result of results) if (result.status === 'rejected') throw result.reason
   } finally {
     endFlagWrite(tracked)
   }
 }
 
-/** Tells an account's server, now that it answers again, what was read meanwhile. */
-export const sendUnsentReadMarks = singleFlightByKey(async (accountId: string): Promise<void> => {
-  const ids = [...(await unsentMarks(db, 'unsentReadMarks')).keys()].filter((id) => id.startsWith(`${accountId}:`))
+/** Tells an account's server, now that it answers again, what was read or starred meanwhile, or no longer is. */
+export const sendUnsentFlags = singleFlightByKey(async (accountId: string): Promise<void> => {
+  await sendUnsent(accountId, 'seen')
+  await sendUnsent(accountId, 'flagged')
+})
+
+async function sendUnsent(accountId: string, flag: keyof typeof UNSENT): Promise<void> {
+  const unsent = [...(await unsentMarks(db, UNSENT[flag])).keys()]
+  const ids = unsent.filter((id) => id.startsWith(`${accountId}:`) && !hasPendingFlags(id))
   if (ids.length === 0) return
   beginFlagWrite(ids)
   try {
-    // Not what has gone since, or what the user has made unread again.
-    const rows = (await db.messages.bulkGet(ids)).flatMap((row) => (row?.flags.seen ? [row] : []))
+    const moving = await db.heldMoves.where('accountId').equals(accountId).toArray()
+    const movingRows = new Map(moving.map(({ id, row }) => [id, row]))
+    // Not what has gone since.
+    const rows = (await db.messages.bulkGet(ids)).flatMap((row, index) => row ?? movingRows.get(ids[index] ?? '') ?? [])
     const failed = new Set<string>()
-    for (const batch of serverBatches(rows)) {
-      await sendBatch(batch, 'seen', true).catch(() => {
-        for (const mail of batch.mails) failed.add(serverIdentity(mail))
-      })
+    for (const value of [true, false]) {
+      for (const batch of serverBatches(rows.filter(({ flags }) => flags[flag] === value))) {
+        await sendBatch(batch, flag, value).catch(() => {
+          for (const mail of batch.mails) failed.add(serverIdentity(mail))
+        })
+      }
     }
     const stillUnsent = new Set(rows.filter((row) => failed.has(serverIdentity(row))).map(({ id }) => id))
-    await changeUnsentMarks(db, 'unsentReadMarks', (marks) => {
+    await changeUnsentMarks(db, UNSENT[flag], (marks) => {
       for (const id of ids) {
         const failures = (marks.get(id) ?? 0) + 1
         if (stillUnsent.has(id) && failures < MAX_MARK_FAILURES) marks.set(id, failures)
@@ -86,7 +108,7 @@ export const sendUnsentReadMarks = singleFlightByKey(async (accountId: string): 
   } finally {
     endFlagWrite(ids)
   }
-})
+}
 
 /** Fills `tracked` with the messages whose flags answers from before must not touch until the write has ended. */
 async function applyLocally(
@@ -133,18 +155,21 @@ function changedBy({ changed }: FlagWrite, { mails }: ServerBatch): string[] {
   return [...changed.values()].filter((row) => identities.has(serverIdentity(row))).map(({ id }) => id)
 }
 
-function keepUnsent(ids: readonly string[]): Promise<void> {
-  return changeUnsentMarks(db, 'unsentReadMarks', (marks) => {
-    for (const id of ids) marks.set(id, 1)
+/** Never rejects: the servers can be told without it. */
+async function noteUnsent(ids: readonly string[], { flag, revision }: FlagWrite, unsent: boolean): Promise<void> {
+  if (flag === 'answered') return
+  const change = changeUnsentMarks(db, UNSENT[flag], (marks) => {
+    for (const id of ids) {
+      if (unsent) marks.set(id, 1)
+      else if (isLastFlagWrite(id, flag, revision)) marks.delete(id)
+    }
   })
+  await change.catch((error: unknown) => console.error('[store]', error))
 }
 
 /** Gives the refused messages their flag back, unless the user has set it again since. */
-async function takeBack(
-  refused: readonly string[],
-  { flag, value, revision }: FlagWrite,
-  error: unknown
-): Promise<void> {
+async function takeBack(refused: readonly string[], write: FlagWrite, error: unknown): Promise<void> {
+  const { flag, value, revision } = write
   await db.transaction('rw', db.messages, async () => {
     const ids = refused.filter((id) => isLastFlagWrite(id, flag, revision))
     const rows = await db.messages.bulkGet(ids)
@@ -153,5 +178,6 @@ async function takeBack(
       rows.flatMap((row) => (row ? [{ id: row.id, patch: { flags: { ...row.flags, [flag]: !value } } }] : []))
     )
   })
+  await noteUnsent(refused, write, false)
   toastError(error)
 }

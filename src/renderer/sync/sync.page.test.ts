@@ -8,9 +8,10 @@ import {
   setReadable
 } from '../../../e2e/page/real-mail.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
-import { loadFolders } from '../mailbox/folders.ts'
+import { loadFolders, useFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
+import { removeAccountData } from '../store/account-data.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import { patchMessage } from '../store/patch-messages.ts'
@@ -257,6 +258,22 @@ test('a folder that its server no longer lists goes with its mail, and its view 
   await refreshMail()
   expect([await db.bodies.count(), await db.syncStates.get([account.id, 'Work'])]).toEqual([0, undefined])
   expect(useUi.getState().view).toEqual({ kind: 'inbox' })
+})
+
+test('after a start without a network the folders are those of the last time, until the server can be asked', async () => {
+  await loadFolders(account.id)
+  const listed = useFolders.getState().lists[account.id]
+  useFolders.setState({ lists: {} })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const listFolders = vi.spyOn(bridge.mail, 'listFolders').mockRejectedValue(new Error('There is no network.'))
+  await loadFolders(account.id)
+  await expect.poll(() => useFolders.getState().lists[account.id]).toEqual({ ...listed, isOld: true })
+
+  listFolders.mockRestore()
+  await refreshMail()
+  expect(useFolders.getState().lists[account.id]).toEqual(listed)
+  await removeAccountData(db, account.id)
+  expect(await db.prefs.where('key').startsWith('folders:').count()).toBe(0)
 })
 
 test('an account that hangs holds up neither the mail of the others nor, for long, their notices', async () => {

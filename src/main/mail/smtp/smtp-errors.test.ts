@@ -3,6 +3,7 @@ import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../acc
 import { toUserFacingSmtpError } from './smtp-errors.ts'
 
 const TOO_LARGE = 'This message is too large for your mail server. Remove some attachments and try again.'
+const OFFLINE = 'Could not reach the outgoing mail server. Check your internet connection and the server name.'
 
 test.each([
   [
@@ -30,6 +31,7 @@ test.each([
     `Sending failed. The server said: ${failure.response}`,
     'Sending failed. Please try again.'
   ]),
+  [{ code: 'ESOCKET', originalCode: 'ENETUNREACH' }, OFFLINE, OFFLINE],
   [{ code: 'EODD', responseCode: 535 }, LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE],
   [
     { code: 'EPROTOCOL', response: 'x'.repeat(300) },

@@ -9,6 +9,8 @@ const LOGIN_REFUSED: readonly (number | undefined)[] = [534, 535]
 const STORAGE_EXCEEDED = 552
 /** The same status also tells of a mailbox without room for any mail (RFC 3463, 3.3). */
 const MAILBOX_FULL = /\b5\.2\.2\b/
+/** Why no connection was made: the client still knows the server's address, but the computer is on no network. */
+const NO_NETWORK = /^E(NET|HOST)(UNREACH|DOWN)$/
 
 type Failure = Partial<NodemailerError>
 
@@ -31,7 +33,7 @@ function messageFor(failure: Failure, action: string, oauth: boolean): string {
   const loginFailed = oauth ? OAUTH_SMTP_LOGIN_FAILED_MESSAGE : LOGIN_FAILED_MESSAGE
   const reason = oauth ? '' : serverSaid(failure.response)
   const failed = `${action} failed.${reason || ' Please try again.'}`
-  switch (failure.code) {
+  switch (NO_NETWORK.test(failure.originalCode ?? '') ? 'EDNS' : failure.code) {
     case 'EAUTH':
       return isForTheMoment(failure) ? failed : loginFailed
     case 'EDNS':

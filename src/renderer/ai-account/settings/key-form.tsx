@@ -14,11 +14,13 @@ import { SettingsField, SettingsSelect } from '../../kit/settings-widgets.tsx'
 import { cardField, pillPrimary, pillTinted } from '../../kit/styles.ts'
 import { useApp } from '../../state/app.ts'
 import { getBridge } from '../../state/bridge.ts'
+import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { useRequest } from '../../state/use-request.ts'
 import { catchUpOnSummaries } from '../load-ai-account.ts'
 
 const DEFAULT_OPENAI_MODEL = 'gpt-6-luna'
+const NOT_SAVED = 'Could not save the key.'
 
 const PROVIDERS = {
   openai: {
@@ -52,7 +54,7 @@ export function KeyForm({ saved, onDone }: KeyFormProps) {
     ...(saved && { [saved.provider]: saved.model })
   })
   const [apiKey, setApiKey] = useState('')
-  const { busy, error, setError, run } = useRequest()
+  const { busy, error, setError, run, shown } = useRequest()
 
   const words = PROVIDERS[provider]
   const input: OwnKeyInput = {
@@ -71,16 +73,20 @@ export function KeyForm({ saved, onDone }: KeyFormProps) {
     useUi.getState().pushToast({ message: `AI now runs on your ${aiProviderName(account.ownKey)} key` })
     catchUpOnSummaries()
   }
+  const tellOnceClosed = (failure: unknown) => {
+    if (shown.current) throw failure
+    toastError(failure, NOT_SAVED)
+  }
   const submit = (event: FormEvent) => {
     event.preventDefault()
     const problem = ownKeyProblem(input, saved ?? null)
     if (problem) setError(problem)
-    else void run(save, 'Could not save the key.')
+    else void run(() => save().catch(tellOnceClosed), NOT_SAVED)
   }
 
   return (
     <form ref={showWhole} noValidate onSubmit={submit} className="scroll-my-4 flex flex-col gap-4 py-4">
-      <fieldset disabled={busy} className="flex min-w-0 flex-col gap-4">
+      <fieldset disabled={busy} className="flex flex-col gap-4">
         <SettingsField label="Provider">
           <span>
             <SettingsSelect

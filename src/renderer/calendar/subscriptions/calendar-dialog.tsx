@@ -90,7 +90,7 @@ export function CalendarDialog({ calendar, onClose }: CalendarDialogProps) {
     >
       <form onSubmit={(event) => void submit(event)} className="flex min-h-0 flex-col">
         <div className="overflow-y-auto px-7">
-          <fieldset disabled={saving} className="flex min-w-0 flex-col gap-4">
+          <fieldset disabled={saving} className="flex flex-col gap-4">
             <SettingsField label={texts.address}>
               <input
                 ref={address}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MessageRow } from '../../store/message-row.ts'
 import { makeMessage } from '../../testing/make-message.ts'
 import { createContactBook, type MailPlace, suggestContacts } from './contacts.ts'
-import { recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
+import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
 
 const PLACES: Record<string, MailPlace> = { Sent: 'sent', Junk: 'discarded' }
 const me = { email: 'me@example.org' }
@@ -89,4 +89,19 @@ test.each([
   expect(withSuggestion(field, { name: 'Lee, Bo', email: 'b@x.test' })).toBe(
     `${field.slice(0, start)}"Lee, Bo" <b@x.test>, `
   )
+})
+
+test('a surname that was typed with its comma belongs to the person who is chosen', () => {
+  const lee = { name: 'Lee, Ann', email: 'a@x.test' }
+  expect(withSuggestion('bo@x.test, lee, an', lee)).toBe('bo@x.test, "Lee, Ann" <a@x.test>, ')
+  expect(withSuggestion('bo@x.test, li, an', lee)).toBe('bo@x.test, li, "Lee, Ann" <a@x.test>, ')
+})
+
+test.each([
+  ['ann@x.test\r\nbo@x.test\r\n', 'ann@x.test, bo@x.test'],
+  ['Lee, Ann <ann@x.test>; Bo <bo@x.test>;', '"Lee, Ann" <ann@x.test>, Bo <bo@x.test>'],
+  ['Lee, Ann\tann@x.test\nBo\tLee\tbo@x.test', '"Lee, Ann" <ann@x.test>, Bo Lee <bo@x.test>'],
+  ['"Lee, Ann" <ann@x.test>, Bo <bo@x.test>', '"Lee, Ann" <ann@x.test>, Bo <bo@x.test>']
+])('%j is pasted as %s', (copied, pasted) => {
+  expect(pastedRecipients(copied)).toBe(pasted)
 })

@@ -6,7 +6,7 @@ import { PopoverAnchor, PopoverContent, PopoverRoot } from '../../kit/popover.ts
 import { type Contact, suggestContacts } from './contacts.ts'
 import { Highlight } from './highlight.tsx'
 import { loadContacts } from './load-contacts.ts'
-import { recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
+import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
 
 interface RecipientInputProps {
   readonly ref?: Ref<HTMLInputElement>
@@ -76,7 +76,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           }}
           onBlur={() => setTyped(null)}
           onKeyDown={pressKey}
-          onPaste={pasteLines}
+          onPaste={pasteRecipients}
           className="h-9 min-w-0 flex-1 select-text text-ellipsis bg-transparent focus:outline-hidden placeholder:text-muted disabled:text-muted"
         />
       </PopoverAnchor>
@@ -123,10 +123,11 @@ function stayInField(event: Event): void {
 }
 
 /** A field of one line drops line ends, which would run a pasted list of addresses together. */
-function pasteLines(event: ClipboardEvent): void {
+function pasteRecipients(event: ClipboardEvent): void {
   const text = event.clipboardData.getData('text/plain').trim()
-  if (!/[\r\n]/.test(text)) return
+  const recipients = pastedRecipients(text)
+  if (recipients === text) return
   event.preventDefault()
   // The one way to insert text that the field's own undo knows of.
-  document.execCommand('insertText', false, text.replace(/\s*[\r\n]+\s*/g, ', '))
+  document.execCommand('insertText', false, recipients)
 }
