@@ -25,7 +25,7 @@ export function AccountFolders({ account }: { readonly account: MailAccount }) {
   const rows = (shown: readonly OrderedFolder[]) =>
     shown.map((folder) => <FolderRow key={folder.path} accountId={account.id} folder={folder} />)
   return (
-    <fieldset aria-label={`${account.email} folders`} className="flex min-w-0 flex-col gap-0.5">
+    <fieldset aria-label={`${account.email} folders`} className="flex flex-col gap-0.5">
       {rows(starred)}
       {isGmail && regular.length > 0 && <GmailLabels accountId={account.id} folders={regular} />}
       {rows(special)}
