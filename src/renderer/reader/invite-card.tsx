@@ -117,7 +117,7 @@ function InviteAnswers({ message, invite }: InvitationProps) {
     }
   }
   return ANSWERS.map(({ status, label, given }) => {
-    const isGiven = invite.status === status
+    const isGiven = (sending ?? invite.status) === status
     return (
       <button
         key={status}

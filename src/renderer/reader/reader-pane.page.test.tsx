@@ -162,6 +162,12 @@ test('snoozing opens the next conversation', async () => {
   expect((await db.messages.get(idOf(1)))?.snoozeUntil).toBeGreaterThan(Date.now())
 })
 
+test('only mail in the inbox can be snoozed: nothing else would come back to it', async () => {
+  await open([{ ...mail(1), folder: 'Archive' }], 1)
+  await button('More actions').click()
+  await expect.element(page.getByRole('menuitem', { name: 'Next week' })).toHaveAttribute('aria-disabled', 'true')
+})
+
 test('without a conversation the actions wait', async () => {
   useUi.getState().selectMail('gone')
   await expect.element(page.getByText('Select a message to read')).toBeVisible()

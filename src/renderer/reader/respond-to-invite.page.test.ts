@@ -6,8 +6,8 @@ import { useApp } from '../state/app.ts'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
+import { detachMessages } from '../store/held-moves.ts'
 import { putMessages } from '../store/messages.ts'
-import { patchMessage } from '../store/patch-messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { confirmOrganizer, respondToInvite } from './respond-to-invite.ts'
@@ -38,9 +38,9 @@ beforeEach(async () => {
 const toasts = () => useUi.getState().toasts.map(({ message }) => message)
 const stored = () => db.messages.get(mail.id)
 
-test('an answer shows at once and goes out with the invitation as it was', async () => {
+test('an answer goes out with the invitation as it was, and is stored only then', async () => {
   const send = vi.spyOn(getBridge().mail, 'respondToInvite').mockImplementation(async () => {
-    expect((await stored())?.calendar?.status).toBe('accepted')
+    expect((await stored())?.calendar?.status).toBe('needs-action')
   })
   const todo = {
     mailId: mail.id,
@@ -59,6 +59,7 @@ test('an answer shows at once and goes out with the invitation as it was', async
   await respondToInvite(mail, 'accepted')
   expect(send.mock.calls[0]?.[0]).toMatchObject({ invite: calendar, attendee: { name: 'Me', email: 'me@example.org' } })
   expect(toasts()).toEqual(['Accepted · Ann notified'])
+  expect((await stored())?.calendar?.status).toBe('accepted')
   expect((await db.todos.toArray()).map(({ id, suggestedDone }) => [id, suggestedDone])).toEqual([
     ['asks', true],
     ['asks in Spanish', true],
@@ -66,14 +67,22 @@ test('an answer shows at once and goes out with the invitation as it was', async
   ])
 })
 
-test('one that can’t be sent is taken back, and nothing else with it', async () => {
-  vi.spyOn(getBridge().mail, 'respondToInvite').mockImplementation(async () => {
-    await patchMessage(db, mail.id, { flags: { ...mail.flags, seen: true } })
-    throw new Error('This invitation has no organizer to reply to.')
-  })
+test('one that can’t be sent leaves the invitation as it was', async () => {
+  vi.spyOn(getBridge().mail, 'respondToInvite').mockRejectedValue(
+    new Error('This invitation has no organizer to reply to.')
+  )
   await respondToInvite(mail, 'declined')
-  expect(await stored()).toMatchObject({ calendar: { status: 'needs-action' }, flags: { seen: true } })
+  expect((await stored())?.calendar?.status).toBe('needs-action')
   expect(toasts()).toEqual(['This invitation has no organizer to reply to.'])
+})
+
+test('a mail that is filed away while its answer is sent takes the answer along', async () => {
+  vi.spyOn(getBridge().mail, 'respondToInvite').mockImplementation(async () => {
+    const rows = await db.messages.toArray()
+    await detachMessages(db, { moveId: 'move', target: 'archive', moving: rows, removed: rows, relabelled: [] })
+  })
+  await respondToInvite(mail, 'accepted')
+  expect((await db.heldMoves.toArray()).map(({ row }) => row.calendar?.status)).toEqual(['accepted'])
 })
 
 test('what fails after the answer was sent doesn’t take it back', async () => {

@@ -8,7 +8,7 @@ import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { patchMessage, revertPatch } from '../store/patch-messages.ts'
+import { patchMessage } from '../store/patch-messages.ts'
 
 const ANSWERED: Readonly<Record<RsvpStatus, string>> = {
   accepted: 'Accepted',
@@ -28,13 +28,11 @@ export async function confirmOrganizer({ from, calendar }: Pick<MailMessage, 'fr
   )
 }
 
-/** Answers an invitation. The answer shows at once and is taken back when it can't be sent. */
+/** Answers an invitation. Only what was sent is stored as the answer: the program may end in the middle. */
 export async function respondToInvite(mail: MailMessage, status: RsvpStatus): Promise<void> {
   const { id, accountId, calendar, gmailThreadId } = mail
   const account = accountById(useApp.getState().accounts, accountId)
   if (!calendar || !account) return
-  const patch = { calendar: { ...calendar, status } }
-  const previous = await patchMessage(db, id, patch)
   try {
     await getBridge().mail.respondToInvite({
       ...{ accountId, mailId: id, status, invite: calendar },
@@ -42,11 +40,13 @@ export async function respondToInvite(mail: MailMessage, status: RsvpStatus): Pr
       ...(gmailThreadId !== undefined && { gmailThreadId })
     })
   } catch (error) {
-    await revertPatch(db, id, patch, previous)
     toastError(error, 'Could not send your response.')
     return
   }
-  // The answer is sent; nothing that fails from here on may take it back.
+  const answered = { ...calendar, status }
+  const row = await patchMessage(db, id, { calendar: answered })
+  // Filed away meanwhile, it takes the answer along.
+  if (!row) await db.heldMoves.filter((held) => held.id === id).modify({ 'row.calendar': answered })
   const organizer = calendar.organizer?.name?.trim() && firstName(calendar.organizer)
   useUi.getState().pushToast({ message: ANSWERED[status] + (organizer ? ` · ${organizer} notified` : '') })
   if (status === 'accepted') await suggestRsvpTodosDone(id).catch((error: unknown) => console.error('[reader]', error))

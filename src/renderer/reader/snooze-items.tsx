@@ -1,6 +1,7 @@
 import { Clock } from 'lucide-react'
 import { MenuItem, MenuLabel } from '../kit/menu.tsx'
 import { toastError } from '../state/toast-error.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { snoozeConversation } from '../sync/conversation-actions.ts'
 import { snoozeOptions } from './snooze-options.ts'
@@ -11,7 +12,7 @@ interface SnoozeItemsProps {
   readonly onRemoved: () => void
 }
 
-/** Takes the conversation out of the list for some time. */
+/** Takes the conversation out of the inbox for some time. From elsewhere nothing would bring it there. */
 export function SnoozeItems({ message, onRemoved }: SnoozeItemsProps) {
   return (
     <>
@@ -20,6 +21,7 @@ export function SnoozeItems({ message, onRemoved }: SnoozeItemsProps) {
         <MenuItem
           key={label}
           icon={<Clock size={16} />}
+          disabled={message.folder !== INBOX}
           onSelect={() => {
             onRemoved()
             snoozeConversation(message, at).catch(toastError)

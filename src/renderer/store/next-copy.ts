@@ -275,7 +275,8 @@ function withMarksOf(row: MessageRow, other: MessageRow, flags = row.flags): Mes
   const { labels, calendar, gmailMessageId } = row
   const unanswered = calendar?.status === 'needs-action' && other.calendar
   return {
-    ...(snoozeUntil !== undefined && { snoozeUntil }),
+    // Filing a mail ends its snooze: who puts it back into the inbox wants to see it there.
+    ...(snoozeUntil !== undefined && row.folder === other.folder && { snoozeUntil }),
     ...(pinnedAt !== undefined && { pinnedAt }),
     ...(labels.length === 0 && discoveredLabels && { discoveredLabels }),
     ...row,

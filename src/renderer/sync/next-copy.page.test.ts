@@ -139,6 +139,19 @@ test('the same when a phone puts it into another folder that was opened here', a
   expect(await known((await rowsIn('Clients'))[1] as MessageRow)).toEqual(ALL)
 })
 
+test('a snooze outlives a new numbering of the inbox, but not the way to the archive and back', async () => {
+  const { id } = await receiveKnown()
+  await patchMessage(db, id, { snoozeUntil: 5 })
+  await renumber(account)
+  await syncAll()
+  expect(await rowIn(INBOX)).toHaveProperty('snoozeUntil', 5)
+  await moveMessages([await rowIn(INBOX)], 'archive')
+  await sync('Archive')
+  await moveMessages([await rowIn('Archive')], 'inbox')
+  await syncAll()
+  expect(await rowIn(INBOX)).not.toHaveProperty('snoozeUntil')
+})
+
 test('the overview counts it all the way, with its summary', async () => {
   onTestFinished(followMovedMail())
   const row = await receiveKnown()

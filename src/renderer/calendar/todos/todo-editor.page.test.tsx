@@ -1,9 +1,26 @@
 import { createRoot } from 'react-dom/client'
-import { expect, onTestFinished, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
 import { useUi } from '../../state/ui.ts'
+import { db } from '../../store/database.ts'
 import type { Todo } from '../../store/todo.ts'
 import { TodoEditor } from './todo-editor.tsx'
+
+test('a year of two digits is not taken for one of antiquity', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  onTestFinished(() => root.unmount())
+  const close = vi.fn()
+  root.render(<TodoEditor draft={{}} onClose={close} />)
+  await page.getByLabelText('Schedule', { exact: true }).fill('Pay the rent')
+  await page.getByLabelText('Due date').fill('0027-01-31')
+  await userEvent.keyboard('{Enter}')
+  await page.getByLabelText('Due date').fill('2027-01-31')
+  expect(close).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Enter}')
+  await expect
+    .poll(async () => (await db.todos.toArray()).map(({ dueAt = 0 }) => new Date(dueAt).getFullYear()))
+    .toEqual([2027])
+})
 
 test('who opens a mail that another program has put elsewhere is told, and sees it once it comes', async () => {
   const todo: Todo = {

@@ -17,6 +17,8 @@ import { isDateOnly } from './todo-rules.ts'
 
 const MAX_TITLE_CHARS = 500
 const PRIORITIES = optionsOf(['low', 'medium', 'high'])
+/** A year typed as "27" would be one of antiquity. */
+const MIN_DATE = '1970-01-01'
 const NO_DUE = { date: '', time: '' }
 
 /** The to-do to edit, or when a new one is due. */
@@ -79,6 +81,7 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
           <SettingsField label="Due date">
             <input
               type="date"
+              min={MIN_DATE}
               value={due.date}
               onChange={({ target }) => setDue({ ...due, date: target.value })}
               className={fieldClass}
