@@ -219,7 +219,7 @@ test('an image that isn’t there keeps its stated size and shows its words, wit
   await until(() => getComputedStyle(logo).visibility === 'visible')
 })
 
-test('images that fail by the thousand, as a mail can have them, are not each a reason to lay it out again', async () => {
+test('a thousand images that fail are no thousand reasons to measure the mail', async () => {
   const mail = await show({ html: '<img src="cid:none">'.repeat(1000) })
   const measured = vi.spyOn(mail.documentElement, 'getBoundingClientRect')
   for (const image of mail.images) image.dispatchEvent(new Event('error'))
@@ -335,10 +335,13 @@ test.each([
   expect(getComputedStyle(mail.querySelector('pre, p') ?? mail.body).fontKerning).toBe('none')
 })
 
-test.each(['text', 'html'])('marks without end on one letter, which would freeze the window, are cut in %s', async (part) => {
-  const mail = await show({ [part]: `Cafe${'\u0301'.repeat(100_000)}!` })
-  expect(mail.body.firstChild?.textContent).toBe(`Cafe${'\u0301'.repeat(30)}!`)
-})
+test.each(['text', 'html'])(
+  'marks without end on one letter, which would freeze the window, are cut: %s',
+  async (part) => {
+    const mail = await show({ [part]: `Cafe${'\u0301'.repeat(100_000)}!` })
+    expect(mail.body.firstChild?.textContent).toBe(`Cafe${'\u0301'.repeat(30)}!`)
+  }
+)
 
 test('a body that was cut within its first picture doesn’t show the picture’s data', async () => {
   const mail = await show({ html: '<img src="data:image/png;base64,AAAAAAAA' })
