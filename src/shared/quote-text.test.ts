@@ -58,4 +58,5 @@ test('no mail makes the search run for ever', () => {
   ]) {
     expect(ownLines(Array<string>(20_000).fill(line))).toHaveLength(20_000)
   }
+  expect(ownLines([`${':'.repeat(400_000)}a`])).toHaveLength(1)
 })

@@ -88,7 +88,7 @@ function historyStart(lines: readonly string[], index: number): number {
   const line = lines[index] ?? ''
   if (line === '') return -1
   if (line === '--' || isSeparator(line) || beginsHeader(lines, index)) return index
-  const start = /[:：]\P{L}*$/u.test(line) ? attributionStart(lines, index) : -1
+  const start = /[:：][^:：\p{L}]*$/u.test(line) ? attributionStart(lines, index) : -1
   if (start === -1) return -1
   const attribution = lines.slice(start, index + 1).join(' ')
   const below = lines.slice(index + 1, index + HEADER_LINES).find((next) => next !== '')

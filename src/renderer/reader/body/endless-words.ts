@@ -17,3 +17,10 @@ export function unkernEndlessWords(body: Element): void {
   }
   if (hasEndlessWord(text)) body.appendChild(body.ownerDocument.createElement('style')).textContent = UNKERNED
 }
+
+/** More marks on one letter are no language, and the browser takes the square of their number to place them. */
+const PILED_MARKS = /(\p{M}{30})\p{M}+/gu
+
+export function withoutPiledMarks(html: string): string {
+  return html.replace(PILED_MARKS, '$1')
+}

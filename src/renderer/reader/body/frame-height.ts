@@ -20,6 +20,7 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
   let answers = 0
   let width = frame.clientWidth
   let request = 0
+  let imageRequest = 0
 
   const resize = (height: number) => {
     if (height !== frame.clientHeight) frame.style.height = `${height}px`
@@ -59,9 +60,13 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
   const inside = new (document.defaultView ?? window).ResizeObserver(onResize)
   inside.observe(document.body)
   inside.observe(document.documentElement)
-  // Images that arrive or fail change the height without telling anyone else.
-  document.addEventListener('load', measure, true)
-  document.addEventListener('error', measure, true)
+  // Images that arrive or fail change the height without telling anyone else. A mail can have thousands.
+  const onImage = () => {
+    cancelAnimationFrame(imageRequest)
+    imageRequest = requestAnimationFrame(measure)
+  }
+  document.addEventListener('load', onImage, true)
+  document.addEventListener('error', onImage, true)
   measure()
 
   return {
@@ -70,8 +75,9 @@ export function keepFrameHeight(frame: HTMLIFrameElement, document: Document): F
       outside.disconnect()
       inside.disconnect()
       cancelAnimationFrame(request)
-      document.removeEventListener('load', measure, true)
-      document.removeEventListener('error', measure, true)
+      cancelAnimationFrame(imageRequest)
+      document.removeEventListener('load', onImage, true)
+      document.removeEventListener('error', onImage, true)
     }
   }
 }

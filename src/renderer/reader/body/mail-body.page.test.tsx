@@ -219,6 +219,14 @@ test('an image that isn’t there keeps its stated size and shows its words, wit
   await until(() => getComputedStyle(logo).visibility === 'visible')
 })
 
+test('a thousand images that fail are no thousand reasons to measure the mail', async () => {
+  const mail = await show({ html: '<img src="cid:none">'.repeat(1000) })
+  const measured = vi.spyOn(mail.documentElement, 'getBoundingClientRect')
+  for (const image of mail.images) image.dispatchEvent(new Event('error'))
+  await frames(2)
+  expect(measured.mock.calls.length).toBeLessThan(10)
+})
+
 test('links open outside, wherever they stand', async () => {
   const opened = vi.spyOn(getBridge().system, 'openExternal').mockResolvedValue()
   const mail = await show({
@@ -326,6 +334,14 @@ test.each([
   const mail = await show(body)
   expect(getComputedStyle(mail.querySelector('pre, p') ?? mail.body).fontKerning).toBe('none')
 })
+
+test.each(['text', 'html'])(
+  'marks without end on one letter, which would freeze the window, are cut: %s',
+  async (part) => {
+    const mail = await show({ [part]: `Cafe${'\u0301'.repeat(100_000)}!` })
+    expect(mail.body.firstChild?.textContent).toBe(`Cafe${'\u0301'.repeat(30)}!`)
+  }
+)
 
 test('a body that was cut within its first picture doesn’t show the picture’s data', async () => {
   const mail = await show({ html: '<img src="data:image/png;base64,AAAAAAAA' })

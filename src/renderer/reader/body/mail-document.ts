@@ -1,6 +1,7 @@
 import type { Theme } from '../../../bridge/system.ts'
 import { htmlToText } from '../../../shared/html-to-text.ts'
 import { isForwardedMail } from '../../../shared/quote-text.ts'
+import { withoutPiledMarks } from './endless-words.ts'
 import { type InlineImages, sanitizedBody } from './mail-html.ts'
 import { MAIL_STYLE, TURN_ATTRIBUTE, type Turn } from './mail-style.ts'
 import { linkifyText, plainTextWithFold } from './plain-text-body.ts'
@@ -46,7 +47,7 @@ export function buildMailDocument(
     '<base target="_blank">',
     `<style>${MAIL_STYLE}</style>`,
     '</head>',
-    `<body ${TURN_ATTRIBUTE}="${'over' satisfies Turn}" ${OWN_HEIGHT}>${body}</body>`,
+    `<body ${TURN_ATTRIBUTE}="${'over' satisfies Turn}" ${OWN_HEIGHT}>${withoutPiledMarks(body)}</body>`,
     '</html>'
   ].join('')
 }
