@@ -8,7 +8,7 @@ import { provideDemoBridge } from '../state/bridge.ts'
 import { DEFAULT_PREFS } from '../state/preferences.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
-import { putMessages } from '../store/messages.ts'
+import { deleteMessages, putMessages } from '../store/messages.ts'
 import { clearDatabase } from '../testing/clear-database.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { MailListPane } from './mail-list-pane.tsx'
@@ -182,6 +182,24 @@ test('a row tells who takes part, as answers in other folders come and go', asyn
   await expect.element(page.getByText('Bo, Ann')).toBeVisible()
   await db.messages.delete(answer.id)
   await expect.element(page.getByText('Bo, Ann')).not.toBeInTheDocument()
+})
+
+test('a conversation stays open when another device takes its newest message away', async () => {
+  const { id: newest } = arrived(300)
+  await putMessages(db, [{ ...arrived(299), threadId: arrived(300).threadId }])
+  useUi.getState().selectMail(newest)
+  await expect.element(row(299)).not.toBeInTheDocument()
+  await deleteMessages(db, [newest])
+  await expect.poll(() => useUi.getState().selectedMailId).toBe(arrived(299).id)
+})
+
+test('what a search has found is in sight among its neighbours when the search ends', async () => {
+  const search = page.getByPlaceholder('Search mail')
+  await search.fill('Message 150')
+  await row(150).click()
+  await search.fill('')
+  await expect.element(row(149)).toBeInTheDocument()
+  await expect.poll(() => isInView(150)).toBe(true)
 })
 
 test('a full mailbox is searched, and is there again afterwards', async () => {

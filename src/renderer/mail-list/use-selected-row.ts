@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import type { ListRow } from '../mailbox/conversations.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -7,15 +7,23 @@ import { conversationKey } from '../store/mail-identity.ts'
 /** Keeps the open mail on a row of the list: its conversation may be listed under another message. */
 export function useSelectedRow(rows: readonly ListRow[] | undefined): void {
   const openId = useUi(({ selectedMailId }) => selectedMailId)
+  const lastListed = useRef<ListRow>(undefined)
   useEffect(() => {
-    if (!rows || openId === null || rows.some(({ id }) => id === openId)) return
+    if (!rows || openId === null) return
+    const listed = rows.find(({ id }) => id === openId)
+    if (listed) {
+      lastListed.current = listed
+      return
+    }
     const row = rows.find(({ conversation }) => conversation?.ids.includes(openId))
     if (row) {
       relist(row.id)
       return
     }
     let cancelled = false
-    void db.messages.get(openId).then((open) => {
+    void db.messages.get(openId).then((stored) => {
+      // Another device may have taken this one message away from the conversation that is being read.
+      const open = stored ?? (lastListed.current?.id === openId ? lastListed.current : undefined)
       const listed = open && rows.find((each) => conversationKey(each) === conversationKey(open))
       if (listed && !cancelled && useUi.getState().selectedMailId === openId) relist(listed.id)
     })

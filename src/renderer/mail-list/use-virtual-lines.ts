@@ -179,7 +179,7 @@ function scrollToSelection(list: ListVirtualizer, lines: ListLines, mailId: stri
   else if ((measurementsCache[index]?.end ?? 0) > scrollTop + clientHeight) list.scrollToIndex(index, { align: 'end' })
 }
 
-/** Follows the open mail and the moving end of a checked range; never a change of the lines alone. */
+/** Follows the open mail and the moving end of a checked range; of the changes of the lines, only a search's end. */
 function useKeepInView(list: ListVirtualizer, lines: ListLines, variant: ListVariant): void {
   const selectedMailId = useUi(({ selectedMailId }) => selectedMailId)
   const focusId = useUi(({ checked }) => checked.focusId)
@@ -207,6 +207,17 @@ function useKeepInView(list: ListVirtualizer, lines: ListLines, variant: ListVar
   useEffect(() => {
     if (focusId !== null) scrollToSelection(list, latest.current, focusId)
   }, [list, focusId])
+
+  const { ids } = lines
+  const listedSearch = useRef('')
+  useEffect(() => {
+    const { search, cursorMailId } = useUi.getState()
+    // The rows come a while after the search has changed.
+    const hasEnded = listedSearch.current !== '' && search === ''
+    listedSearch.current = search
+    const mailId = hasEnded && ids.find((id) => id === cursorMailId)
+    if (mailId) scrollToSelection(list, latest.current, mailId)
+  }, [list, ids])
 }
 
 function focusedMailId(): string | undefined {

@@ -10,6 +10,8 @@ test.each([
   ['perche', { subject: 'E perché no?' }, false, true],
   ["PERCHÈ L'ORDINE", { subject: 'Perché l’ordine' }, false, true],
   ['straße', { subject: 'strase' }, false, false],
+  ['straße', { subject: 'STRASSE' }, false, true],
+  ['Weiss', { subject: 'Weiß GmbH' }, false, true],
   ['й', { subject: 'и' }, false, false],
   ['ايجار', { subject: 'عقد الإيجار' }, false, true],
   ['مَحضَر', { subject: 'محضر الجلسة' }, false, true],

@@ -14,7 +14,7 @@ export function searchTest(search: string, outgoing: boolean): RowTest {
     .replace(OTHER_WIDTH, (letters) => letters.normalize('NFKC'))
     .normalize('NFC')
     .replace(ARABIC_MARKS, '')
-  const needle = new RegExp(Array.from(typed, spellings).join(''), 'iu')
+  const needle = new RegExp(typed.replace(/ss|./gisu, spellings), 'iu')
   const names = ({ name = '', email }: MailAddress) => needle.test(name) || needle.test(email)
   return ({ subject, from, to, cc, snippet }) =>
     needle.test(subject) || names(from) || needle.test(snippet) || (outgoing && (to.some(names) || cc.some(names)))
@@ -43,6 +43,8 @@ const WIDTHS = new Map(
 
 /** An accent is part of its letter on most systems, and a character of its own on a Mac. */
 function spellings(letter: string): string {
+  // In capitals and in Switzerland, "ß" is written "ss".
+  if (/^(?:ss|ß)$/iu.test(letter)) return `(?:${spellings('s').repeat(2)}|ß)`
   const plain = plainLetters(letter)
   const variants = plain.length === 1 ? VARIANTS.get(plain) : undefined
   if (variants) return `[${plain}${variants.join('')}${WIDTHS.get(plain) ?? ''}][\u0300-\u036f]*`

@@ -278,6 +278,7 @@ test('an attached mail without a name bears its subject', async () => {
 
 test.each([
   ['Date: Sat, 1 Mar 2085 10:00:00 +0000\n\nx', { date: context.internalDate }],
+  ['Date: Thu, 1 Jan 1970 00:03:00 +0000\n\nx', { date: context.internalDate }],
   ['Date: Sat, 1 Mar 2025 23:00:00 +0000\n\nx', { date: Date.UTC(2025, 2, 1, 23) }],
   ['Content-Type: text\n\nHello', { text: 'Hello', attachments: [] }],
   ['Content-Type: text/html\n\n<meta charset="windows-1252">5 \x80 f\xfcr', { snippet: '5 € für' }],

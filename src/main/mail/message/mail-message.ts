@@ -34,6 +34,8 @@ export interface MessageContext {
 const MAX_STORED_REFERENCES = 100
 /** No clock or time zone is so far off. Mail dated later would stay on top of the list. */
 const MAX_DATE_LEAD_MS = 24 * 60 * 60_000
+/** Clocks that were never set begin in 1970 or 1980. Mail dated so would lie unseen below all other. */
+const EARLIEST_DATE = Date.UTC(1981, 0)
 
 /** Turns a parsed message, however odd, into the record that everything else works with. */
 export function toMailMessage(message: ParsedMessage, context: MessageContext): MailMessage {
@@ -109,5 +111,5 @@ function firstMessageId(header: string): string {
 /** Read from the header itself: for a date that can't be read, the parser answers with the present time. */
 function sentAt(message: ParsedMessage, receivedAt: number): number {
   const date = Date.parse(rawHeader(message, 'Date') ?? '')
-  return Number.isFinite(date) && date <= receivedAt + MAX_DATE_LEAD_MS ? date : receivedAt
+  return date >= EARLIEST_DATE && date <= receivedAt + MAX_DATE_LEAD_MS ? date : receivedAt
 }

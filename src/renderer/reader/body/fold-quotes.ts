@@ -63,8 +63,8 @@ class Quotes {
     return undefined
   }
 
-  lastTopLevel(): Element | undefined {
-    return [...this.root.querySelectorAll(QUOTE_SELECTOR)].findLast(
+  topLevel(): readonly Element[] {
+    return [...this.root.querySelectorAll(QUOTE_SELECTOR)].filter(
       (candidate) => this.isQuote(candidate) && !this.around(candidate)
     )
   }
@@ -147,8 +147,10 @@ function remember<Key, Value>(answers: Map<Key, Value>, key: Key, find: () => Va
 function findFold(root: Element, quotes: Quotes): Fold | null {
   const marker = historyMarker(root, quotes)
   if (marker) return { nodes: nodesFrom(marker), attribution: null }
-  const quote = quotes.lastTopLevel()
+  const [quote, earlier] = quotes.topLevel().slice(-2).reverse()
   if (!quote) return null
+  // The last point of a mail that answers point by point is no history.
+  if (earlier && hasTextBetween(earlier, quote, root) && hasTextBetween(quote, null, root)) return null
   const previous = previousElement(quote)
   if (previous?.classList.contains('moz-cite-prefix')) return { nodes: [previous, quote], attribution: null }
   return { nodes: [quote], attribution: quotes.attributionBefore(quote) }
@@ -165,6 +167,14 @@ function historyMarker(root: Element, quotes: Quotes): Element | null {
   }
   const header = findHeader(root, quotes)
   return header && liftHeader(header, root)
+}
+
+function hasTextBetween(element: Element, next: Element | null, root: Element): boolean {
+  const between = root.ownerDocument.createRange()
+  between.selectNodeContents(root)
+  between.setStartAfter(element)
+  if (next) between.setEndBefore(next)
+  return hasInk(between.toString())
 }
 
 /**

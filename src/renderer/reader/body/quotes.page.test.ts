@@ -87,6 +87,18 @@ test.each([
     ''
   ],
   [
+    'answers between quotes',
+    '<blockquote type="cite">One?</blockquote>Yes.<blockquote type="cite">Two?</blockquote>No.',
+    'One? Yes. Two? No.',
+    ''
+  ],
+  [
+    'a footer below a quote in two pieces',
+    'Yes.<blockquote type="cite">Ann wrote:</blockquote><blockquote type="cite">No?</blockquote>Confidential',
+    'Yes. Ann wrote: Confidential',
+    'No?'
+  ],
+  [
     'a mail that is only its quote',
     '<div class="gmail_quote">Ann wrote: <blockquote>No?</blockquote></div>',
     'Ann wrote: No?',
