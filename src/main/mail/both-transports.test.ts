@@ -204,6 +204,18 @@ describe.each(Object.entries(transports))('over %s', (_name, { signIn, receive }
     expect(images).toEqual([{ cid: 'logo', contentType: 'image/png', data: new Uint8Array(PNG) }])
   })
 
+  test('all files of a message cost one download', async () => {
+    const photo = 'x'.repeat(500_000)
+    receive(email, withFiles.replace('Notes', photo))
+    const message = await onlyMessage()
+    const { imap, gmail } = backEnd.services
+    const downloads = [imap, gmail].map((service) => vi.spyOn(service, 'fetchSource'))
+    for (const { id } of message.attachments)
+      await backEnd.request('mail:attachment', { ...reference(message), attachmentId: id, action: 'save' })
+    expect(saved.map(({ content }) => content.length)).toEqual([PNG.length, photo.length])
+    expect(downloads.flatMap(({ mock }) => mock.calls)).toHaveLength(1)
+  })
+
   test('sent mail arrives, and its copy is in Sent', async () => {
     const attachments = [{ filename: 'a.txt', contentType: 'text/plain', content: Buffer.from('Hi') }]
     const to = [{ name: 'Me', email }]

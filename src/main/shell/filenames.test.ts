@@ -7,6 +7,7 @@ test.each([
   ['data:image/svg+xml,<svg/>', 'image.svg'],
   ['data:text/html,hello', 'image'],
   ['blob:null/1234', 'image'],
+  ['blob:null/1234#image/jpeg', 'image.jpg'],
   ['https://example.com/photos/', 'image'],
   ['https://example.com/a/caf%C3%A9%2F..%2Fmenu.jpg?x=1', 'menu.jpg'],
   ['https://example.com/%E0%A4%A', 'image'],

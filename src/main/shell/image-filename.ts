@@ -12,9 +12,9 @@ const PICTURE_ENDING = /\.(?:a?png|avif|bmp|gif|hei[cf]|ico|jfif|jpe?g|svg|tiff?
 
 /** The name under which an image is offered for saving, from its address alone. */
 export function imageFilename(address: string): string {
-  const dataType = /^data:([^;,]*)/i.exec(address)?.[1]
-  if (dataType !== undefined) {
-    const extension = IMAGE_EXTENSIONS.get(dataType.toLowerCase())
+  const type = /^(?:data:|blob:[^#]*#)([^;,]*)/i.exec(address)?.[1]
+  if (type !== undefined) {
+    const extension = IMAGE_EXTENSIONS.get(type.toLowerCase())
     return extension ? `image.${extension}` : 'image'
   }
   const url = URL.parse(address)

@@ -44,7 +44,13 @@ export function Toasts() {
                 {action.label}
               </button>
             )}
-            <IconButton label="Dismiss" size="sm" className="text-muted" onClick={() => dismiss(id)}>
+            <IconButton
+              label="Dismiss"
+              size="sm"
+              className="text-muted"
+              // It comes up over a draft's bin, where a slow double click would take the way back.
+              onClick={({ detail }) => detail < 2 && dismiss(id)}
+            >
               <X size={16} />
             </IconButton>
           </motion.div>

@@ -10,8 +10,9 @@ import { putMessages } from '../store/messages.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { useCompose } from './compose-store.ts'
 import { createDraft } from './create-draft.ts'
-import { openComposer } from './open-composer.ts'
+import { discardComposer, openComposer } from './open-composer.ts'
 import { openMailto } from './open-mailto.ts'
+import { openWaitingDrafts } from './waiting-drafts.ts'
 
 const compose = () => useCompose.getState()
 const link = { to: 'ann@example.org', cc: 'bob@example.org', bcc: '', subject: 'Lunch', body: 'One\n\n<two>' }
@@ -48,6 +49,32 @@ test('a text is given up only when the user says so', async () => {
     subject: 'Lunch',
     html: '<p>One</p><p>&lt;two&gt;</p>'
   })
+})
+
+test('a letter that was thrown away comes back with its photos, and takes no other’s place', async () => {
+  useUi.setState({ toasts: [] })
+  await openComposer('new')
+  discardComposer()
+  expect(useUi.getState().toasts).toEqual([])
+
+  const photo = {
+    id: '1',
+    kind: 'file',
+    filename: 'a.jpg',
+    contentType: '',
+    size: 1,
+    content: new Uint8Array(1)
+  } as const
+  const letter = { ...createDraft('account'), text: 'Hello', attachments: [photo] }
+  compose().open(letter)
+  discardComposer()
+  const stop = openWaitingDrafts()
+  await openComposer('new')
+  useUi.getState().toasts[0]?.action?.run()
+  expect(compose().draft?.text).toBe('')
+  discardComposer()
+  await expect.poll(() => compose().draft).toEqual(letter)
+  stop()
 })
 
 test('an answer to one draft says nothing about the next', async () => {

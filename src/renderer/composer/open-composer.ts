@@ -7,6 +7,8 @@ import type { MessageRow } from '../store/message-row.ts'
 import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { isSending, useCompose } from './compose-store.ts'
 import { createDraft, createForward, createReply, isUntouchedReply } from './create-draft.ts'
+import { storeDraft } from './draft-persistence.ts'
+import { openWhenFree } from './waiting-drafts.ts'
 import { cancelAiDraft } from './writing/cancel-ai-draft.ts'
 
 interface ComposerOptions {
@@ -63,11 +65,18 @@ export function openDraft(draft: ComposeDraft): void {
   useUi.getState().setAssistantOpen(false)
 }
 
-/** Closes the draft for good, without asking. */
+/** Closes the draft without asking. What was written can be had back for a moment: the bin stands beside other buttons. */
 export function discardComposer(): void {
   if (isSending(useCompose.getState())) return
   cancelAiDraft()
-  useCompose.getState().close()
+  const { draft, close } = useCompose.getState()
+  close()
+  if (!draft || (draft.text.trim() === '' && !hasPickedFiles(draft))) return
+  const run = () => {
+    storeDraft(draft)
+    openWhenFree(draft)
+  }
+  useUi.getState().pushToast({ message: 'Draft discarded', action: { label: 'Undo', run } })
 }
 
 function accountInView(): string | undefined {
@@ -83,6 +92,10 @@ function isUnwrittenReply(draft: ComposeDraft, mail: MessageRow): boolean {
   return !begun && [true, false].some((all) => isUntouchedReply(draft, mail, { accounts, all }))
 }
 
-function isEmpty({ text, to, attachments }: ComposeDraft): boolean {
-  return text.trim() === '' && to.trim() === '' && attachments.every(({ kind }) => kind !== 'file')
+function isEmpty(draft: ComposeDraft): boolean {
+  return draft.text.trim() === '' && draft.to.trim() === '' && !hasPickedFiles(draft)
+}
+
+function hasPickedFiles({ attachments }: ComposeDraft): boolean {
+  return attachments.some(({ kind }) => kind === 'file')
 }

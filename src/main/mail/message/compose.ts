@@ -73,5 +73,8 @@ function recipient({ name = '', email }: MailAddress): { name: string; address: 
 
 /** Without a type, the composer picks one by the file's name. Left to itself, it would put an attached mail inline. */
 function attached({ filename, contentType, content }: OutgoingAttachment) {
-  return { filename, content: asBuffer(content), contentDisposition: 'attachment', ...(contentType && { contentType }) }
+  // Neither Windows nor the composer knows the photos of phones, which would arrive as mere files.
+  const [, photo] = /\.(hei[cf])$/i.exec(filename) ?? []
+  const type = contentType || (photo && `image/${photo.toLowerCase()}`)
+  return { filename, content: asBuffer(content), contentDisposition: 'attachment', ...(type && { contentType: type }) }
 }

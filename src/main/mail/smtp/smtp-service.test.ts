@@ -49,6 +49,7 @@ test.each([false, true])(
       references: ['<0@mail.test>', '<1@mail.test>'],
       attachments: [
         { filename: 'Übersicht.pdf', contentType: '', content: new Uint8Array([1, 2, 3]) },
+        { filename: 'IMG_1.HEIC', contentType: '', content: new Uint8Array([4]) },
         { filename: 'a.bin', contentType: 'text/x-odd', content: new Uint8Array(100_000).subarray(5, 9) }
       ]
     })
@@ -74,6 +75,7 @@ test.each([false, true])(
       html: '<p>Hello</p>',
       attachments: [
         { filename: 'Übersicht.pdf', contentType: 'application/pdf', content: Buffer.from([1, 2, 3]) },
+        { filename: 'IMG_1.HEIC', contentType: 'image/heic', content: Buffer.from([4]) },
         { filename: 'a.bin', contentType: 'text/x-odd', content: Buffer.alloc(4) }
       ]
     })

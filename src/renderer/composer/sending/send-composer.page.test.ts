@@ -1,8 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createElement } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import type { SendResult } from '../../../bridge/mail.ts'
 import type { MailAccount } from '../../../shared/mail-account.ts'
 import { UNCONFIRMED_SEND_MESSAGE } from '../../../shared/send-rules.ts'
 import { createDemoBridge } from '../../demo/demo-bridge.ts'
+import { ConfirmDialog } from '../../kit/confirm.tsx'
 import { useApp } from '../../state/app.ts'
 import { getBridge, provideDemoBridge } from '../../state/bridge.ts'
 import { useUi } from '../../state/ui.ts'
@@ -85,6 +89,21 @@ test.each<[string, Partial<ComposeDraft>]>([
   open(fields)
   await sendComposer()
   expect(toasts()).toEqual([message])
+})
+
+test('a message that lost its files to a restart leaves without them only when the user says so', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')))
+  onTestFinished(() => root.unmount())
+  root.render(createElement(ConfirmDialog))
+  open({ missingFiles: ['beach.jpg'] })
+  const first = sendComposer()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await first
+  expect(send).not.toHaveBeenCalled()
+  const second = sendComposer()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await second
+  expect(toasts()).toEqual(['Message sent to Ann'])
 })
 
 test('a sent reply leaves nothing to restore, and its mail is marked answered', async () => {

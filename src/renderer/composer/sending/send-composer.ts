@@ -14,6 +14,7 @@ export async function sendComposer(): Promise<void> {
   const draft = readyDraft()
   if (!draft) return
   if (hasBlanks(draft) && !(await confirmBlanks())) return
+  if (draft.missingFiles && !(await confirmMissing(draft.missingFiles))) return
   // The window went on during the question.
   const asItIsNow = useCompose.getState().draft?.id === draft.id && readyDraft()
   if (!asItIsNow) return
@@ -23,6 +24,10 @@ export async function sendComposer(): Promise<void> {
 
 export function confirmBlanks(): Promise<boolean> {
   return confirmAction('This reply still has blanks in [brackets]. Send it anyway?', 'Send')
+}
+
+function confirmMissing(files: readonly string[]): Promise<boolean> {
+  return confirmAction('Send this message without these files?', 'Send', files.join(', '))
 }
 
 function hasBlanks({ aiReply, text }: ComposeDraft): boolean {

@@ -80,7 +80,7 @@ test('images on screen stay, however many mails show some; afterwards the oldest
   const mails = Array.from({ length: 15 }, () => makeMail())
   show(...mails)
   await allShown(15)
-  const addresses = shownImages().map((image) => image?.src)
+  const addresses = shownImages().map((image) => image?.src.replace('#image/gif', ''))
   expect(revoked.mock.calls.flat().filter((address) => addresses.includes(address))).toEqual([])
   show(...mails.slice(14))
   await until(() => revoked.mock.calls.flat().filter((address) => addresses.includes(address)).length === 3)

@@ -103,7 +103,7 @@ function dropUnseen(): void {
     loading.delete(mailId)
     settled.delete(mailId)
     void state.then(({ images }) => {
-      for (const address of images.values()) URL.revokeObjectURL(address)
+      for (const address of images.values()) URL.revokeObjectURL(address.replace(/#.*/, ''))
     })
   }
 }
@@ -130,8 +130,10 @@ async function download(message: MailMessage, wanted: WantedContent, before: Loa
   }
 }
 
+/** The type stands in the address for whoever saves the image: a file without an ending opens in no program. */
 function toAddress({ cid, contentType, data }: InlineImage): readonly [string, string] {
-  return [normalizeCid(cid), URL.createObjectURL(new Blob([new Uint8Array(data)], { type: contentType }))]
+  const address = URL.createObjectURL(new Blob([new Uint8Array(data)], { type: contentType }))
+  return [normalizeCid(cid), `${address}#${contentType}`]
 }
 
 function isCutWithImages(html: string): boolean {
