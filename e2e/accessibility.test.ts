@@ -381,6 +381,8 @@ async function openDemo(): Promise<Page> {
   onTestFinished(() => page.close())
   await page.goto(server.resolvedUrls?.local[0] ?? '')
   await row(page, 'Tomas').waitFor({ state: 'attached' })
+  // The other mailboxes' mail may come later, and between the rows that are there.
+  await button(page, 'Refresh').locator('.animate-spin').waitFor({ state: 'detached' })
   return page
 }
 

@@ -36,7 +36,7 @@ export function applyPage(account: string, { items, cursor, reset }: SyncPage, n
   })
 }
 
-/** A deletion always wins, whichever side it comes from: the reply may have been sent. */
+/** A deletion wins, whichever side it comes from: the reply may have been sent. */
 async function applyDraft(item: SyncItem, removals: Set<string>, now: number): Promise<void> {
   const { key, version } = item
   if (item.deleted) {
