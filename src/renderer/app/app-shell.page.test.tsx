@@ -146,8 +146,8 @@ test('what is typed while a letter is being sent moves on, and never gets into o
 
 test('an undo that comes before its notice takes back the last archive', async () => {
   // The first notice has to outlast all of this on any machine.
-  const { setTimeout } = window
-  const timers = vi.spyOn(window, 'setTimeout')
+  const { setTimeout } = globalThis
+  const timers = vi.spyOn(globalThis, 'setTimeout')
   timers.mockImplementation((run, delay) => setTimeout(run, delay === TOAST_TTL_MS ? 60_000 : delay))
   onTestFinished(() => timers.mockRestore())
   await db.syncStates.put({ accountId: 'account', folder: 'INBOX', uidValidity: 1 } as SyncState)
