@@ -44,6 +44,8 @@ export async function composeMessage(
     ...(calendar && { icalEvent: calendar }),
     ...(attachments?.length && { attachments: attachments.map(attached) }),
     date: new Date(now),
+    // What is typed has bare newlines, which some servers refuse in the copy for the Sent folder.
+    newline: 'windows',
     // Everything comes from memory: no text from outside may make the composer read a file or an address.
     disableFileAccess: true,
     disableUrlAccess: true

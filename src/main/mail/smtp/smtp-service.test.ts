@@ -33,8 +33,8 @@ const mail = {
   cc: [],
   bcc: [{ email: 'hidden@mail.test' }],
   subject: 'Grüße',
-  text: 'Hello',
-  html: '<p>Hello</p>',
+  text: 'Hello,\nAnn',
+  html: '<p>Hello,</p>\n<p>Ann</p>',
   attachments: []
 }
 
@@ -62,6 +62,7 @@ test.each([false, true])(
 
     const [sent] = server.sent
     expect(sent).toMatchObject({ from: 'me@mail.test', to: result.accepted })
+    // Line ends included: there are servers that refuse a copy with bare newlines.
     expect(Buffer.from(raw).toString().replace('Bcc: hidden@mail.test\r\n', '')).toBe(sent?.source)
     const received = await parseSource(Buffer.from(sent?.source ?? ''))
     expect(received).toMatchObject({
@@ -71,8 +72,8 @@ test.each([false, true])(
       from: [{ name: 'Me, Myself', email: 'me@mail.test' }],
       to: mail.to,
       subject: 'Grüße',
-      text: 'Hello',
-      html: '<p>Hello</p>',
+      text: mail.text,
+      html: mail.html,
       attachments: [
         { filename: 'Übersicht.pdf', contentType: 'application/pdf', content: Buffer.from([1, 2, 3]) },
         { filename: 'IMG_1.HEIC', contentType: 'image/heic', content: Buffer.from([4]) },
