@@ -75,8 +75,7 @@ function Action({ row, action, children }: ActionProps) {
       title={label}
       onClick={(event) => {
         event.stopPropagation()
-        // Where a mail has just gone, the second half of a double click meets the next one.
-        if (event.detail < 2) action.onMail(row).catch(toastError)
+        action.onMail(row).catch(toastError)
       }}
       className="grid size-8 place-items-center rounded-full text-muted transition-colors hover:bg-fill-strong hover:text-ink"
     >
