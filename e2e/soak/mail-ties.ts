@@ -10,33 +10,43 @@ interface Tie {
 
 /** Watches what the page knows about mail: a summary, a to-do and a chat follow it wherever it goes. */
 export class MailTies {
-  private readonly seen = new Map<string, Tie>()
+  /** By tie and mail, the Message-ID: the letters of one conversation share their subject. */
+  private readonly seen = new Map<string, string>()
 
   async look({ page }: TriedProgram): Promise<void> {
-    if (page) this.remember(tiesOf(await readAiStore(page)))
+    if (page) this.remember(await readAiStore(page))
   }
 
-  /** What has lost its mail, though the page has that. */
+  /** What has lost its mail, though the page has that, or stands at another. */
   async faults({ page }: TriedProgram): Promise<readonly string[]> {
     if (!page) throw new Error('The program is down.')
     const store = await readAiStore(page)
-    const ties = tiesOf(store)
-    this.remember(ties)
-    const subjects = new Map(store.rows.map(({ id, subject }) => [id, subject]))
-    const present = new Set(subjects.values())
-    const holding = new Set(ties.filter(({ mailId = '', subject }) => subjects.get(mailId) === subject).map(nameOf))
-    return [...this.seen]
-      .filter(([name, { subject }]) => present.has(subject) && !holding.has(name))
-      .map(([name]) => `${name} has lost its mail`)
+    this.remember(store)
+    const present = new Set(store.rows.map(({ messageId }) => messageId))
+    const { held, misplaced } = placesOf(store)
+    return [
+      ...misplaced,
+      ...[...this.seen]
+        .filter(([name, messageId]) => present.has(messageId) && !held.has(name))
+        .map(([name]) => `${name} has lost its mail`)
+    ]
   }
 
-  private remember(ties: readonly Tie[]): void {
-    for (const tie of ties) this.seen.set(nameOf(tie), tie)
+  private remember(store: StoredByAi): void {
+    for (const [name, messageId] of placesOf(store).held) this.seen.set(name, messageId)
   }
 }
 
-function nameOf({ what, subject }: Tie): string {
-  return `the ${what} of “${subject}”`
+function placesOf(store: StoredByAi) {
+  const rows = new Map(store.rows.map((row) => [row.id, row]))
+  const held = new Map<string, string>()
+  const misplaced: string[] = []
+  for (const { what, subject, mailId = '' } of tiesOf(store)) {
+    const row = rows.get(mailId)
+    if (row?.subject === subject) held.set(`the ${what} of “${subject}”, ${row.messageId},`, row.messageId)
+    else if (row) misplaced.push(`the ${what} of “${subject}” stands at “${row.subject}”`)
+  }
+  return { held, misplaced }
 }
 
 /** The model names the mail in all that it says. */

@@ -172,6 +172,17 @@ test('clicks with the keys held check mail, and what is done acts on all of it',
   await expect.poll(() => db.messages.filter(({ pinnedAt }) => pinnedAt !== undefined).count()).toBe(4)
 })
 
+test('mails are deleted one after the other under a resting pointer', async () => {
+  const deleteButton = page.getByRole('button', { name: /^Delete/ })
+  await userEvent.hover(row(300))
+  await deleteButton.click()
+  await expect.element(row(300)).not.toBeInTheDocument()
+  await expect.element(deleteButton).toBeVisible()
+  await deleteButton.click()
+  await expect.element(row(299)).not.toBeInTheDocument()
+  await expect.element(row(298)).toBeVisible()
+})
+
 test('a row tells who takes part, as answers in other folders come and go', async () => {
   const answer = makeMessage({
     folder: 'Sent',

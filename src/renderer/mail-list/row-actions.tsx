@@ -19,19 +19,20 @@ interface PointedRowProps {
 
 /**
  * A row that offers its actions to the pointer over it; the keyboard has its own keys for them. Other rows don't
- * have the buttons at all: with them a row would take twice the time to draw.
+ * have the buttons at all: with them a row would take twice the time to draw. When what was under the pointer is
+ * gone, React tells neither of its leaving a row nor of its entering the next.
  */
 export function PointedRow({ row, withStar, place, disabled, className, children }: PointedRowProps) {
   const [pointed, setPointed] = useState(false)
   return (
     <div
-      className={`relative rounded-2xl ${className}`}
-      onPointerEnter={() => setPointed(true)}
+      className={`group relative rounded-2xl ${className}`}
+      onPointerOver={() => setPointed(true)}
       onPointerLeave={() => setPointed(false)}
     >
       {children}
       {pointed && !disabled && (
-        <div className={`absolute flex rounded-full bg-surface shadow-soft ${place}`}>
+        <div className={`absolute hidden rounded-full bg-surface shadow-soft group-hover:flex ${place}`}>
           <RowActions row={row} withStar={withStar} />
         </div>
       )}
