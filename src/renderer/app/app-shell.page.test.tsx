@@ -11,6 +11,7 @@ import { createDemoBridge } from '../demo/demo-bridge.ts'
 import { addTodo } from '../insights/todos.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
+import { TOAST_TTL_MS } from '../state/toasts.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
@@ -144,6 +145,11 @@ test('what is typed while a letter is being sent moves on, and never gets into o
 })
 
 test('an undo that comes before its notice takes back the last archive', async () => {
+  // The first notice has to outlast all of this on any machine.
+  const { setTimeout } = globalThis
+  const timers = vi.spyOn(globalThis, 'setTimeout')
+  timers.mockImplementation((run, delay) => setTimeout(run, delay === TOAST_TTL_MS ? 60_000 : delay))
+  onTestFinished(() => timers.mockRestore())
   await db.syncStates.put({ accountId: 'account', folder: 'INBOX', uidValidity: 1 } as SyncState)
   await press('je')
   await until(() => ui().toasts.length === 1)
@@ -203,6 +209,15 @@ test('keys step through the list and act on the open mail, or on all that is che
   await expect.poll(() => db.messages.toCollection().primaryKeys()).toEqual([first.id])
   expect(opened()).toBe(first.id)
   expect(checked()).toEqual([])
+})
+
+test('Enter right after a step stays with the mail that the step has opened', async () => {
+  await press('j')
+  await expect.poll(() => document.activeElement).toBe(row(first).element())
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'j' }))
+  // What the browser makes of Enter.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.click()
+  expect(opened()).toBe(second.id)
 })
 
 test('a key pressed again at once acts on the mail that opens next', async () => {

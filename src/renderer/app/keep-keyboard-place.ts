@@ -79,7 +79,10 @@ export function keepKeyboardPlace(): () => void {
   document.addEventListener('focusin', onFocusIn, { signal })
   document.addEventListener('focusout', onFocusOut, { signal })
   const stopFollowing = useUi.subscribe(({ selectedMailId }, previous) => {
-    if (selectedMailId !== null && selectedMailId !== previous.selectedMailId) goToMail()
+    if (selectedMailId === null || selectedMailId === previous.selectedMailId) return
+    // Enter may follow before the next frame, and would open the mail before again.
+    if (document.activeElement?.matches(MAIL_ROW)) findMailRow(selectedMailId)?.focus({ preventScroll: true })
+    goToMail()
   })
 
   return () => {
