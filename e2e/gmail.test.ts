@@ -89,7 +89,7 @@ test('letters and new mail get through while Gmail stumbles, older mail comes in
   for (const id of ids.slice(0, 600)) mailbox.changeLabels(id, { addLabelIds: ['STARRED'] })
   for (const id of ids.slice(20, 420)) mailbox.changeLabels(id, { removeLabelIds: ['INBOX'] })
   receive('Fresh')
-  await page.getByRole('button', { name: 'Refresh' }).click()
+  await refresh()
   await row('Fresh').waitFor()
 
   // After a 503 a letter must not go again by itself.
@@ -101,7 +101,7 @@ test('letters and new mail get through while Gmail stumbles, older mail comes in
   gmail.limitOnce()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await waitFor('the letter', () => mailbox.messages.size === 5002)
-  await page.getByRole('button', { name: 'Refresh' }).click()
+  await refresh()
   await row('Reminder').waitFor()
 
   const { rows } = await readStore(page)
@@ -114,3 +114,10 @@ test('letters and new mail get through while Gmail stumbles, older mail comes in
     expected.map(({ id, labels }) => `${id} ${labels.has('STARRED')}`).sort()
   )
 }, 120_000)
+
+/** Joins no sync that is under way: it may have looked already. */
+async function refresh(): Promise<void> {
+  const button = program.page.getByRole('button', { name: 'Refresh' })
+  await button.locator('.animate-spin').waitFor({ state: 'detached' })
+  await button.click()
+}
