@@ -40,6 +40,17 @@ test('a body that ends with a list or a quote ends there', async () => {
   expect(html()).toBe('<blockquote><p>quoted</p></blockquote>')
 })
 
+test('sums, names and dates stay as they are written', async () => {
+  const lines = ['40 * 12 * 2 = 960', '+ 100 for _the_ gift', '31. December', '5. January', '2 **3** ~~4~~ `5`']
+  await userEvent.keyboard(lines.join('{Enter}'))
+  expect(compose().draft?.text).toBe(lines.join('\n\n'))
+  await userEvent.keyboard('{Enter}')
+  const data = new DataTransfer()
+  data.setData('text/plain', lines.join('\n'))
+  paste(data)
+  expect(compose().draft?.text).toBe([...lines, lines.join('\n')].join('\n\n'))
+})
+
 test('below a pasted table there is a line to write on', async () => {
   const data = new DataTransfer()
   data.setData('text/html', '<table><tr><td>Apples</td></tr></table>')

@@ -1,4 +1,4 @@
-import { createDocument, Editor } from '@tiptap/core'
+import { createDocument, Editor, Extension, getNodeType, wrappingInputRule } from '@tiptap/core'
 import { TableKit } from '@tiptap/extension-table'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type ParseOptions, type ResolvedPos, Slice } from '@tiptap/pm/model'
@@ -12,7 +12,23 @@ import { textOfBody } from './text-of-html.ts'
 
 const BESIDE_ADDRESS = new RegExp(`[${ENDS_ADDRESS}]`)
 
+/** The only marks that format as they are typed. Letters hold "2 * 3 * 4", "+ 100" and "5. May", and mean them. */
+const TYPED_BLOCKS = Extension.create({
+  name: 'typedBlocks',
+  addInputRules() {
+    const block = (name: string, find: RegExp) =>
+      wrappingInputRule({
+        find,
+        type: getNodeType(name, this.editor.schema),
+        // A new "1." begins a new list.
+        joinPredicate: () => name !== 'orderedList'
+      })
+    return [block('bulletList', /^\s*[-*]\s$/), block('orderedList', /^\s*1\.\s$/), block('blockquote', /^\s*>\s$/)]
+  }
+})
+
 const EXTENSIONS = [
+  TYPED_BLOCKS,
   StarterKit.configure({
     heading: false,
     code: false,
@@ -38,6 +54,8 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
   const editor = new Editor({
     element,
     extensions: EXTENSIONS,
+    enableInputRules: [TYPED_BLOCKS],
+    enablePasteRules: ['link'],
     content: useCompose.getState().draft?.html ?? '',
     parseOptions: PARSE_OPTIONS,
     textDirection: 'auto',

@@ -20,6 +20,7 @@ import { useFileDrop } from './files/use-file-drop.ts'
 import { MinimizedBar } from './minimized-bar.tsx'
 import { MODE_LABEL } from './modes.ts'
 import { QuotedMail } from './quoted-mail.tsx'
+import { sendComposer } from './sending/send-composer.ts'
 import { AiBar } from './writing/ai-bar.tsx'
 import { startAiDraft } from './writing/ai-draft.ts'
 import { ComposeOptions } from './writing/compose-options.tsx'
@@ -81,6 +82,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const pickFiles = () => picker.current?.click()
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Tab' && !event.shiftKey) goToNextField(event)
+    if (isSendShortcut(event)) void sendComposer()
     if (!isAttachShortcut(event) || sending) return
     event.preventDefault()
     pickFiles()
@@ -217,6 +219,13 @@ function goToNextField(event: KeyboardEvent<HTMLElement>): void {
   if (!next) return
   event.preventDefault()
   next.focus()
+}
+
+/** The text sends by itself, and the AI's field has these keys for its own. */
+function isSendShortcut({ nativeEvent, target }: KeyboardEvent<HTMLElement>): boolean {
+  const { key, metaKey, ctrlKey, isComposing, defaultPrevented } = nativeEvent
+  if (key !== 'Enter' || !(metaKey || ctrlKey) || isComposing || defaultPrevented) return false
+  return !(target as Element).closest('form, button')
 }
 
 /** "Add attachment" while the card has the focus; elsewhere the same keys archive. */

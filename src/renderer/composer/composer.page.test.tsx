@@ -5,6 +5,7 @@ import '../kit/theme.css'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { useApp } from '../state/app.ts'
 import { DEFAULT_PREFS } from '../state/preferences.ts'
+import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { putMessages } from '../store/messages.ts'
 import { makeMessage } from '../testing/make-message.ts'
@@ -91,6 +92,14 @@ test('people are suggested for the address being typed, by key or by click', asy
   await page.getByRole('option', { name: 'Leo' }).click()
   await expect.element(to()).toHaveValue('bob@example.org, Ann Lee <ann@example.org>, Leo <leo@example.org>, ')
   await expect.element(to()).toHaveFocus()
+})
+
+test('a letter can be sent from each of its fields by key', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  expect(useUi.getState().toasts.map(({ message }) => message)).toEqual(['Add at least one recipient.'])
+  useUi.setState({ toasts: [] })
 })
 
 test('files come by dialog, by the keys and by dropping them anywhere on the card', async () => {

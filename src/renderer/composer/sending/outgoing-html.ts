@@ -47,12 +47,13 @@ function unwrapOnlyParagraph(item: Element): void {
   paragraph.replaceWith(...(words.dir ? [words] : words.childNodes))
 }
 
-/** HTML shows a run of spaces as one, and none at the beginning of a line. */
+/** HTML shows a tab or a run of spaces as one space, and none at the beginning of a line. */
 function keepSpaces(body: HTMLElement): void {
   const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT)
   for (let node = texts.nextNode(); node?.nodeValue; node = texts.nextNode()) {
     const { previousSibling, parentElement } = node
     const beginsLine = previousSibling ? previousSibling.nodeName === 'BR' : parentElement?.matches('p, li')
-    node.nodeValue = node.nodeValue.replace(beginsLine ? /^ | (?= )/g : / (?= )/g, '\u00a0')
+    const text = node.nodeValue.replaceAll('\t', '    ')
+    node.nodeValue = text.replace(beginsLine ? /^ | (?= )/g : / (?= )/g, '\u00a0')
   }
 }

@@ -28,6 +28,7 @@ test('the quote is what the user has read, and of an invitation its time and pla
 
 test.each([
   ['<p@>One</p><p@></p><p@> a  b</p>', '<p>One</p><p><br></p><p>&nbsp;a&nbsp; b</p>'],
+  ['<p@>Rent\t400</p>', '<p>Rent&nbsp;&nbsp;&nbsp; 400</p>'],
   [
     '<ul@><li@><p@>a</p><ol@><li@><p@>b</p><p@>c</p></li></ol></li></ul>',
     '<ul><li>a<ol><li><p>b</p><p>c</p></li></ol></li></ul>'
