@@ -19,13 +19,16 @@ const ENDINGS: Readonly<Record<string, string>> = {
   'video/quicktime': 'mov'
 }
 
-/** The files of a message. The invitation itself, a calendar part without a name, is none. */
+/** Further versions of a mail's text, for programs that know them. */
+const OTHER_TEXTS = ['text/x-amp-html', 'text/watch-html']
+
+/** The files of a message. The invitation itself and other versions of its text, parts without a name, are none. */
 export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMeta; content: Uint8Array }[] {
   const linked = new Set(cidLinks(message.html))
   const ids = new Set<string>()
   return message.attachments.flatMap((part, index) => {
     const filename = shownFilename(part)
-    if (filename === '' && isCalendarPart(part)) return []
+    if (filename === '' && (isCalendarPart(part) || OTHER_TEXTS.includes(part.contentType))) return []
     const base = part.checksum ?? String(index)
     const id = ids.has(base) ? `${base}-${index}` : base
     ids.add(id)

@@ -144,6 +144,11 @@ test.each([
     { attachments: [{ filename: 'attachment-1', contentType: 'application/octet-stream', size: 2 }] }
   ],
   [
+    'a version for programs that run it',
+    'Content-Type: multipart/alternative; boundary=m\n\n--m\n\nHi\n--m\nContent-Type: text/x-amp-html\n\n<html amp4email>\n--m--',
+    { text: 'Hi', attachments: [] }
+  ],
+  [
     'a program that would pass for a picture',
     "Content-Type: multipart/mixed; boundary=m\n\n--m\nContent-Disposition: attachment; filename*=utf-8''a%E2%80%AEgpj.exe\n\nHi\n--m--",
     { attachments: [{ filename: 'agpj.exe' }] }

@@ -36,7 +36,6 @@ h1,h2,h3{line-height:1.35}
 h3{margin:1.3em 0 .5em;font-size:16px}
 ul{margin:.4em 0 1em;padding-left:2em}
 li{margin:.35em 0}
-li::marker{color:#1d1d1f}
 p{margin:0 0 1em}
 @layer{*{user-select:text!important}}
 `
