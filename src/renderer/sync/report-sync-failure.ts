@@ -1,3 +1,4 @@
+import { needsNewSignIn } from '../../shared/login-failures.ts'
 import { type FolderReference, useFolders } from '../mailbox/folders.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { explainError } from '../state/error-message.ts'
@@ -19,13 +20,15 @@ export async function reportingFailure(folder: FolderReference, look: () => Prom
   try {
     await look()
     syncFailures.succeeded(folder)
+    if (shown?.failures.some((failure) => failure.accountId === folder.accountId && needsUser(failure)))
+      useUi.getState().dismissToast(shown.toastId)
   } catch (error) {
     if (isAccountRemoved(error)) return
     setFailed(key, true)
     const email = accountById(useApp.getState().accounts, folder.accountId)?.email ?? 'Account'
     console.error('[sync]', email, error)
     explainError(error, 'Sync failed.', (sentence) => {
-      if (syncFailures.failed(folder, sentence, Date.now())) show({ email, sentence })
+      if (syncFailures.failed(folder, sentence, Date.now())) show({ accountId: folder.accountId, email, sentence })
     })
   }
 }
@@ -35,5 +38,14 @@ function show(failure: AccountFailure): void {
   const earlier = toasts.some(({ id }) => id === shown?.toastId) ? shown : undefined
   if (earlier) dismissToast(earlier.toastId)
   const failures = [...(earlier?.failures.filter(({ email }) => email !== failure.email) ?? []), failure]
-  shown = { failures, toastId: pushToast({ message: failureNotice(failures), tone: 'error' }) }
+  const locked = failures.find(needsUser)
+  const run = () => useUi.getState().openSettings('accounts', locked?.accountId)
+  const toast = { message: failureNotice(failures), tone: 'error' } as const
+  // The mailbox would look as if no mail had come.
+  const toastId = pushToast(locked ? { ...toast, stays: true, action: { label: 'Settings', run } } : toast)
+  shown = { failures, toastId }
+}
+
+function needsUser({ sentence }: AccountFailure): boolean {
+  return needsNewSignIn(sentence)
 }

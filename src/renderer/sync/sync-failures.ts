@@ -5,6 +5,7 @@ import { folderKey } from '../store/mail-identity.ts'
 const REPEAT_AFTER_MS = 3_600_000
 
 export interface AccountFailure {
+  readonly accountId: string
   readonly email: string
   readonly sentence: string
 }
@@ -46,7 +47,7 @@ export class FailureMemory {
 }
 
 /** One notice for several accounts; those that fail alike share their sentence. */
-export function failureNotice(failures: readonly AccountFailure[]): string {
+export function failureNotice(failures: readonly Pick<AccountFailure, 'email' | 'sentence'>[]): string {
   return [...Map.groupBy(failures, ({ sentence }) => sentence)]
     .map(([sentence, alike]) => `${alike.map(({ email }) => email).join(', ')}: ${sentence}`)
     .join('\n')

@@ -1,7 +1,7 @@
 import type { ImapFlow, ImapFlowError } from 'imapflow'
+import { LOGIN_FAILED_MESSAGE, OAUTH_IMAP_LOGIN_FAILED_MESSAGE } from '../../../shared/login-failures.ts'
 import { serverSaid } from '../../../shared/server-said.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
-import { LOGIN_FAILED_MESSAGE, OAUTH_IMAP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
 
 export const CANCELLED_MESSAGE = 'This download was cancelled.'
 
@@ -28,8 +28,8 @@ const HUNG_UP_CODES: ReadonlySet<string> = new Set(['ClosedAfterConnectText', 'C
 
 /** Any other code gives another reason for refusing a login (RFC 5530). */
 const WRONG_LOGIN_CODES: ReadonlySet<string> = new Set(['', 'AUTHENTICATIONFAILED', 'AUTHORIZATIONFAILED'])
-/** How servers without such codes say that they are busy. */
-const BUSY_TEXT = /too many (?:\w+ )?(?:connections|sessions)|temporar/i
+/** How servers without such codes say that they are busy or closed. */
+const BUSY_TEXT = /too many (?:\w+ )?(?:connections|sessions)|temporar|unavailable|maintenance/i
 
 const TLS_CODE = /CERT|TLS|SSL|SELF_SIGNED|UNABLE_TO_VERIFY/i
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
+import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../../shared/login-failures.ts'
 import { toUserFacingSmtpError } from './smtp-errors.ts'
 
 const TOO_LARGE = 'This message is too large for your mail server. Remove some attachments and try again.'

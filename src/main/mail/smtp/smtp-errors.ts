@@ -1,7 +1,7 @@
 import type { NodemailerError } from 'nodemailer'
+import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../../shared/login-failures.ts'
 import { serverSaid } from '../../../shared/server-said.ts'
 import { isUserFacingError, UserFacingError } from '../../../shared/user-facing-error.ts'
-import { LOGIN_FAILED_MESSAGE, OAUTH_SMTP_LOGIN_FAILED_MESSAGE } from '../../accounts/login-failures.ts'
 import { TOO_LARGE_MESSAGE } from '../failures.ts'
 
 /** What servers answer to a login that they refuse. */

@@ -8,3 +8,9 @@ export const OAUTH_IMAP_LOGIN_FAILED_MESSAGE =
 export const OAUTH_SMTP_LOGIN_FAILED_MESSAGE =
   'The outgoing mail server rejected SMTP authorization. Reconnect the account and allow sending mail. For work or ' +
   'school mailboxes, ask your administrator whether SMTP AUTH is enabled.'
+
+/** Nothing but a new password or sign-in ends such a failure, and the user gives it in Settings → Account. */
+export function needsNewSignIn(sentence: string): boolean {
+  const isRefused = sentence === LOGIN_FAILED_MESSAGE || sentence === OAUTH_IMAP_LOGIN_FAILED_MESSAGE
+  return isRefused || sentence.includes('in Settings → Account')
+}
