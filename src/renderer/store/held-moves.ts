@@ -1,8 +1,11 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
+import { gmailLabelOf, labelChangeOfMove } from '../../shared/gmail-labels.ts'
 import { newId } from '../state/new-id.ts'
 import type { PelliwickDB } from './database.ts'
 import { deleteKeys } from './delete-keys.ts'
+import { withLabelChange } from './gmail-row-labels.ts'
 import type { HeldMove } from './held-move.ts'
+import { keepInAllMail } from './keep-in-all-mail.ts'
 import { folderKey } from './mail-identity.ts'
 import type { MessageRow } from './message-row.ts'
 import { copyTables, leaveForGood } from './next-copy.ts'
@@ -90,12 +93,20 @@ export async function settleHeldMessages(
     const keys = rows.map(({ id }): [string, string] => [moveId, id])
     const held = await heldMoves.bulkGet(keys)
     await heldMoves.bulkDelete(keys)
+    await keepInAllMail(
+      database,
+      held.flatMap((move) => (move?.row.gmailMessageId === undefined ? [] : [labelledAfter(move)]))
+    )
     // The held row may have got a summary since it was taken away.
     await letGo(
       database,
       rows.map((row, index) => held[index]?.row ?? row)
     )
   })
+}
+
+function labelledAfter({ row, target }: HeldMove): MessageRow {
+  return withLabelChange(row, labelChangeOfMove(row.folder, gmailLabelOf(target)))
 }
 
 /** Puts rows back whose move was undone before their servers heard of it. */

@@ -2,6 +2,7 @@ import type { GmailListing } from '../../bridge/mail.ts'
 import { gmailFolderContains } from '../../shared/gmail-labels.ts'
 import type { PelliwickDB } from './database.ts'
 import { labelsOf, withLabelChange } from './gmail-row-labels.ts'
+import { keepInAllMail } from './keep-in-all-mail.ts'
 import type { MessageRow } from './message-row.ts'
 import { deleteMessages } from './messages.ts'
 import { leaveForGood } from './next-copy.ts'
@@ -28,15 +29,18 @@ export async function refileGmailRows(
       .anyOf(slice.map((id) => [accountId, id]))
       .toArray()
     const leaving: MessageRow[] = []
+    const refiled: MessageRow[] = []
     const changed: MessageRow[] = []
     for (const row of rows) {
       const next = relabel(row)
       if (!next || (next !== row && !gmailFolderContains(row.folder, labelsOf(next)))) {
         leaving.push(row)
+        if (next) refiled.push(next)
         continue
       }
       if (next !== row) changed.push(next)
     }
+    await keepInAllMail(database, refiled)
     await deleteMessages(
       database,
       leaving.map(({ id }) => id)

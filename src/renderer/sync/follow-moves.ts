@@ -5,6 +5,7 @@ import {
   folderRole,
   hasFolderList,
   lacksFolder,
+  listedFolders,
   loadFolders,
   mailboxFolders,
   useFolders
@@ -47,7 +48,7 @@ export function followMovedMail(): () => void {
   }
   const stops = [
     onMoved((accountId, target) => {
-      if (isFiling(target)) followSoon(accountId, target)
+      if (isWanted(accountId, target)) followSoon(accountId, target)
     }),
     // No server tells where a phone has put it. What is wanted again has mostly been archived.
     db.onRowsChanged(({ deleted }) => {
@@ -77,9 +78,11 @@ const openMail: OpenReferences = {
   }
 }
 
-/** Nobody searches Spam and Trash. */
-function isFiling(target: MoveTarget): boolean {
-  return target !== 'junk' && target !== 'trash'
+/** Nobody searches Spam and Trash, which are fetched when they are opened. They may be open already. */
+function isWanted(accountId: string, target: MoveTarget): boolean {
+  if (target !== 'junk' && target !== 'trash') return true
+  const listed = listedFolders(useUi.getState().view, [accountId], useFolders.getState().lists)
+  return listed.some(({ folder }) => folderRole(accountId, folder) === target)
 }
 
 function isInbox(target: MoveTarget): boolean {
@@ -102,8 +105,8 @@ async function follow(accountId: string, target: MoveTarget): Promise<void> {
 
 async function foldersOf(accountId: string, target: MoveTarget): Promise<readonly FolderReference[]> {
   if (typeof target !== 'string') return [{ accountId, folder: target.path }]
-  if (!hasFolderList(accountId) || lacksFolder(accountId, 'archive')) await loadFolders(accountId)
-  return mailboxFolders('archive', [accountId], useFolders.getState().lists)
+  if (!hasFolderList(accountId) || lacksFolder(accountId, target)) await loadFolders(accountId)
+  return mailboxFolders(target, [accountId], useFolders.getState().lists)
 }
 
 /**

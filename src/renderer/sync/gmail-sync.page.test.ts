@@ -123,6 +123,28 @@ test('Gmail mail follows its labels, whoever changes them', async () => {
   expect(await places()).toEqual([])
 })
 
+test('what is archived before All Mail was fetched can be found and read there', async () => {
+  const account = await connectGmail()
+  const mailbox = gmailMailbox(account)
+  const archived = await mailbox.add({ subject: 'Archived on the phone', text: 'Hello' })
+  const trashed = await mailbox.add({ subject: 'Trashed on the phone' })
+  await syncAll()
+  await mailbox.changeLabels(archived, { removeLabelIds: [INBOX] })
+  await mailbox.changeLabels(trashed, { addLabelIds: ['TRASH'] })
+  await mailbox.add({ subject: 'Archived here', text: 'Hello' })
+  await syncAll()
+  await saveInsight(db, { ...insight, mailId: (await inFolder(INBOX)).id })
+  await moveMessages([await inFolder(INBOX)], 'archive')
+
+  const inArchive = ['ALL_MAIL: Archived here', 'ALL_MAIL: Archived on the phone']
+  expect(await places()).toEqual(inArchive)
+  const ids = await db.messages.toCollection().primaryKeys()
+  expect(await db.bodies.toArray()).toMatchObject(ids.map((id) => ({ id, text: expect.stringContaining('Hello') })))
+  expect(await db.insights.toArray()).toMatchObject([{ summary: ['Lunch?'] }])
+  await syncFolder({ accountId: account.id, folder: 'ALL_MAIL' })
+  expect(await places()).toEqual(inArchive)
+})
+
 test('the row that stays gets what it lacks, one that comes back has it too, and no summary comes too late', async () => {
   const account = await connectGmail()
   await gmailMailbox(account).add({ subject: 'Lunch' })
@@ -233,7 +255,7 @@ test('labels are read again only where a change was passed over, and of a few on
   })
   await moveMessages([await inFolder(INBOX)], 'archive')
   expect(await askedAtNextSync()).toEqual([id])
-  expect(await places()).toEqual(['INBOX: Other'])
+  expect(await places()).toEqual(['ALL_MAIL: Lunch', 'INBOX: Other'])
 
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
   expect([await askedAtNextSync(), await askedAtNextSync()]).toEqual([[other], undefined])

@@ -139,6 +139,18 @@ test('the same when a phone puts it into another folder that was opened here', a
   expect(await known((await rowsIn('Clients'))[1] as MessageRow)).toEqual(ALL)
 })
 
+test('who has the trash open sees what goes there', async () => {
+  onTestFinished(followMovedMail())
+  const row = await receiveKnown()
+  onTestFinished(() => useUi.getState().setView({ kind: 'inbox' }))
+  await moveMessages([row], 'trash', { undoable: true })
+  await loadFolders(account.id)
+  useUi.getState().setView({ kind: 'mailbox', role: 'trash' })
+  await sync('Trash')
+  expect(await rowsIn('Trash')).toEqual([])
+  await expect.poll(() => rowsIn('Trash'), { timeout: 10_000 }).toHaveLength(1)
+})
+
 test('a snooze outlives a new numbering of the inbox, but not the way to the archive and back', async () => {
   const { id } = await receiveKnown()
   await patchMessage(db, id, { snoozeUntil: 5 })
