@@ -77,6 +77,15 @@ test('a letter that was thrown away comes back with its photos, and takes no oth
   stop()
 })
 
+test('whoever throws a letter away while the AI rewrites it gets back their own words', async () => {
+  const own = { html: '<p>My own words</p>', text: 'My own words' }
+  compose().open({ ...createDraft('account'), html: '<p>Dear</p>', text: 'Dear' })
+  compose().setAi({ status: 'streaming', before: own })
+  discardComposer()
+  useUi.getState().toasts.at(-1)?.action?.run()
+  expect(compose().draft).toMatchObject(own)
+})
+
 test('an answer to one draft says nothing about the next', async () => {
   await openComposer('new')
   compose().update({ text: 'Hello' })

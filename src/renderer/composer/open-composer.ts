@@ -8,6 +8,7 @@ import type { ComposeDraft, ComposeMode } from './compose-draft.ts'
 import { isSending, useCompose } from './compose-store.ts'
 import { createDraft, createForward, createReply, isUntouchedReply } from './create-draft.ts'
 import { storeDraft } from './draft-persistence.ts'
+import { recoverableDraft } from './saved-drafts.ts'
 import { openWhenFree } from './waiting-drafts.ts'
 import { cancelAiDraft } from './writing/cancel-ai-draft.ts'
 
@@ -68,9 +69,10 @@ export function openDraft(draft: ComposeDraft): void {
 /** Closes the draft without asking. What was written can be had back for a moment: the bin stands beside other buttons. */
 export function discardComposer(): void {
   if (isSending(useCompose.getState())) return
+  // The user's own words, also while the AI is writing over them.
+  const draft = recoverableDraft(useCompose.getState())
   cancelAiDraft()
-  const { draft, close } = useCompose.getState()
-  close()
+  useCompose.getState().close()
   if (!draft || (draft.text.trim() === '' && !hasPickedFiles(draft))) return
   const run = () => {
     storeDraft(draft)

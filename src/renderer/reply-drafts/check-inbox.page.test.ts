@@ -79,7 +79,9 @@ test('no single mail stops a pass, and one that fails twice is left alone', asyn
     return NEEDED
   })
   expect(await byHand()).toEqual({ drafted: 2, asked: 3 })
-  expect([await byHand(), await byHand()].map(({ asked }) => asked)).toEqual([1, 0])
+  await checkInboxNow()
+  expect(toasts()).toEqual(['Pelliwick could not check this email for a reply.'])
+  expect(await byHand()).toEqual({ drafted: 0, asked: 0 })
 })
 
 test('a full queue stops a pass before it asks', async () => {

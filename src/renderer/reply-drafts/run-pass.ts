@@ -63,6 +63,7 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
   if (candidates.length > 0) await awaitFolderRoles()
 
   const counts = { drafted: 0, asked: 0 }
+  let failed: string | undefined
   for (const candidate of candidates) {
     if (counts.asked >= (manual ? CHECKS_PER_MANUAL_PASS : CHECKS_PER_PASS)) break
     if ((await stillUndecided([candidate], settings.scope)).length === 0) continue
@@ -77,9 +78,11 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
     const request = replyRequest(mail, candidate.account, settings, now)
     const answer = await ask(manual ? { ...request, userRequested: true } : request)
     if ('problem' in answer) return { ...counts, ...answer }
+    if ('failed' in answer) failed = answer.failed
     if (await takeAnswer(candidate, question, answer)) counts.drafted++
   }
-  return counts
+  // Whoever asked would take it for "nobody waits".
+  return manual && counts.drafted === 0 && failed !== undefined ? { ...counts, problem: failed } : counts
 }
 
 /** What a reply remembers of the mail that it answers. */
@@ -136,9 +139,9 @@ async function ask(request: ReplyDraftRequest): Promise<ReplyDraftResult | { rea
     return await getBridge().ai.draftReply(request)
   } catch (error) {
     const problem = errorMessage(error, 'Pelliwick AI could not be reached.')
-    if (problem.startsWith(`Invalid ${REPLY_REQUEST_NAME}`)) return { failed: problem }
-    console.warn('[reply-drafts] the pass stopped:', problem)
-    return { problem }
+    const isOfThisMail = problem.startsWith(`Invalid ${REPLY_REQUEST_NAME}`)
+    console.warn(`[reply-drafts] ${isOfThisMail ? 'could not ask' : 'the pass stopped'}:`, problem)
+    return isOfThisMail ? { failed: 'Pelliwick could not check this email for a reply.' } : { problem }
   }
 }
 

@@ -10,7 +10,7 @@ import {
 } from '../../../shared/categorize.ts'
 import type { SuggestedTodo, SummaryLink } from '../../../shared/insight.ts'
 import { lookup } from '../../../shared/lookup.ts'
-import { cutText, shortenText, squashWhitespace } from '../../../shared/text.ts'
+import { BOLD_WORDS, cutText, shortenText, squashWhitespace } from '../../../shared/text.ts'
 import { linkHost } from '../../../shared/web-links.ts'
 import type { JsonObject } from '../../storage/json-file.ts'
 import { ServiceError } from '../errors.ts'
@@ -41,13 +41,14 @@ interface LinkPick {
   readonly label: string
 }
 
-const text = z.string().catch('')
+const plainText = z.string().transform((words) => words.replace(BOLD_WORDS, '$1'))
+const text = plainText.catch('')
 const list = z.array(z.unknown()).catch([])
 const todoSchema = z.object({ title: text, priority: text, due: text })
 
 /** The contract. Only without a summary is an answer worth nothing; every other slip of the model is forgiven. */
 const answerSchema = z.object({
-  summary: z.union([z.string().transform((line) => [line]), z.array(z.string()).min(1)]),
+  summary: z.union([plainText.transform((line) => [line]), z.array(plainText).min(1)]),
   language: text,
   isSpam: z.union([z.boolean(), z.enum(['true', 'false']).transform((word) => word === 'true')]).catch(false),
   category: text,

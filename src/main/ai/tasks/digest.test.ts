@@ -68,7 +68,7 @@ describe('the AI’s digest', () => {
 
   test('forgives slips, and takes only the user’s labels and the mail’s links', async () => {
     const answer = digestAnswer({
-      summary: ' One line. ',
+      summary: ' One **line**. ',
       isSpam: 'false',
       language: 'ZH_hant',
       category: ' Promotion',

@@ -60,7 +60,7 @@ test('the user’s own instruction goes out as written', async () => {
 })
 
 test.each([
-  ['```text\nHello\n```', 'Hello'],
+  ['```text\nHello **Ann**\n```', 'Hello Ann'],
   [' <EMAIL_TEXT>\nHello\n</email_text>\n', 'Hello'],
   ['```\n<email_text>Hello</email_text>```', '<email_text>Hello</email_text>'],
   ['```\na\n```\nor\n```\nb\n```', '```\na\n```\nor\n```\nb\n```']

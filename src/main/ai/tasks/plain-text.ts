@@ -1,5 +1,6 @@
 import type { TextAnswer } from '../../../bridge/ai.ts'
 import { type Placeholders, placeholders } from '../../../shared/secrets/hide-secrets.ts'
+import { BOLD_WORDS } from '../../../shared/text.ts'
 import { AiUserError, friendlyMessage, logAiError } from '../errors.ts'
 import type { ChatParams, Completion } from '../model/chat.ts'
 import type { ChatClient } from '../model/chat-client.ts'
@@ -67,7 +68,7 @@ function plainTextAnswer(
   if (finishReason === 'sensitive') throw serviceFilterError()
   if (finishReason === 'length') throw new AiUserError(capsAtQuota ? messages.cutShort : messages.cutShortOwnKey)
   if (finishReason !== 'stop') throw new AiUserError(messages.unfinished)
-  const text = unwrap(content.trim(), tag)
+  const text = unwrap(content.trim(), tag).replace(BOLD_WORDS, '$1')
   if (text === '') throw new AiUserError(messages.empty)
   return text
 }

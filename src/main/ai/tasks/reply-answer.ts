@@ -36,8 +36,8 @@ export function bodyOnly(draft: string): string {
     .replace(/\r\n?/g, '\n')
     .replace(/^\s*```[a-z]*\n?/i, '')
     .replace(/\n?```\s*$/, '')
-    .replace(SUBJECT_LINE, '')
     .replace(BOLD_WORDS, '$1')
+    .replace(SUBJECT_LINE, '')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
 }

@@ -31,6 +31,7 @@ async function promptFor(fields: Partial<ReplyDraftRequest>) {
 }
 
 test.each([
+  [{ reply: 'needed', draft: '**Betreff:** Zimmer\n\nDas **Zimmer** ist frei.' }, {}, 'Das Zimmer ist frei.'],
   [{ reply: 'Needed ', draft: 'Subject: Re: Plans\r\n\r\nHi,\r\n\r\n\r\n\r\nYes.' }, {}, 'Hi,\n\nYes.'],
   [{ reply: 'none', draft: 'Yes.' }, { optional: true }, ''],
   [{ reply: 'optional', draft: 'Yes.' }, {}, ''],
