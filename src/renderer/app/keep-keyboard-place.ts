@@ -121,7 +121,9 @@ function placeOfMail(last: boolean): HTMLElement | null | undefined {
   const { selectedMailId, cursorMailId, visibleIds } = useUi.getState()
   const mailId = selectedMailId ?? visibleIds.find((id) => id === cursorMailId)
   const row = mailId === undefined ? find(TAB_STOP) : findMailRow(mailId)
-  return row || !last ? row : (find(TAB_STOP) ?? find('[data-reader-scroll]') ?? find('[data-mail-list-scroll]'))
+  if (row || !last) return row
+  // The calendar and the overview show no mail.
+  return find(TAB_STOP) ?? find('[data-reader-scroll]') ?? find('[data-mail-list-scroll]') ?? find(HOME)
 }
 
 /** Some controls are replaced by one that takes their work back; both name the same place. */

@@ -20,11 +20,14 @@ export function Switch(attributes: InputProps) {
   )
 }
 
+/** One of a group, in which one is always chosen. */
 export function Radio(attributes: InputProps) {
   return (
     <span className="relative inline-flex size-5 shrink-0 has-disabled:opacity-50">
       <input
         {...attributes}
+        // The browser knows that only the chosen one is a stop of the Tab key; a dialog that keeps the keyboard doesn't.
+        tabIndex={attributes.checked ? 0 : -1}
         type="radio"
         className={`peer size-full appearance-none rounded-full border-[1.5px] border-faint transition-colors checked:border-accent checked:bg-accent ${FOCUS_RING}`}
       />

@@ -71,6 +71,14 @@ test('a long conversation shows its ends; all of it opens and closes at once', a
   await expect.element(button('Show 2 older messages')).toBeVisible()
 })
 
+test('the keyboard stays on the message that it opens, though others show with it', async () => {
+  await open([1, 2, 3, 4, 5, 6, 7, 8].map((uid) => mail(uid, { flags: READ })))
+  await page.getByText('Line 7').click()
+  await expect.poll(openTexts).toEqual(['Text 7', 'Text 8'])
+  await expect.element(page.getByText('Line 5')).toBeVisible()
+  expect(document.activeElement?.closest('article')).toHaveAttribute('data-mail-id', idOf(7))
+})
+
 test('a name that fills the line leaves in sight where the mail comes from', async () => {
   const from = { name: 'Your bank '.repeat(40), email: 'a@evil.example' }
   await open([1, 2].map((uid) => mail(uid, { from, flags: READ })))

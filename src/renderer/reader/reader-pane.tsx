@@ -39,7 +39,8 @@ export function ReaderPane() {
             tabIndex={-1}
             style={{ minHeight: hasDraft ? EMAIL_MIN_HEIGHT : 0 }}
             // Out of sight it stays laid out, at its least height: a higher one could move the place that was reached.
-            className={`overflow-y-auto ${INNER_FOCUS_RING} ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
+            // The reply buttons float over its end.
+            className={`overflow-y-auto ${hasDraft ? '' : 'scroll-pb-20'} ${INNER_FOCUS_RING} ${covered ? 'invisible absolute inset-x-0 h-0' : 'flex-1'}`}
           >
             <div className={`mx-auto max-w-[980px] px-8 ${hasDraft ? 'pb-6' : 'pb-24'}`}>
               <ConversationView conversation={conversation} labels={labels} />

@@ -12,6 +12,7 @@ export function scrollMail({ key, target, shiftKey, metaKey, ctrlKey, altKey }: 
     target === document.body || target instanceof HTMLIFrameElement || target === findMailRow(selectedMailId)
   const text = document.querySelector('[data-reader-scroll]')
   if (!isFree || !text) return false
-  text.scrollBy({ top: text.clientHeight * (shiftKey ? -PAGE : PAGE) })
+  const covered = Number.parseFloat(getComputedStyle(text).scrollPaddingBottom) || 0
+  text.scrollBy({ top: (text.clientHeight - covered) * (shiftKey ? -PAGE : PAGE) })
   return true
 }

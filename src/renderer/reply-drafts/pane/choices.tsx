@@ -33,7 +33,7 @@ export function Choices<Id extends string>({ label, choices, value, onChange }: 
               name={name}
               checked={id === value}
               onChange={() => onChange(id)}
-              className="absolute inset-0 size-full appearance-none rounded-full outline-hidden"
+              className="absolute inset-0 size-full opacity-0"
             />
             {label}
           </label>
