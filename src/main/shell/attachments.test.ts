@@ -19,7 +19,7 @@ test('copies are private, apart from each other, and go when they are cleared', 
   const paths = [await previews.writeTempCopy(FILE), await previews.writeTempCopy(FILE)] as const
   expect(paths[0]).not.toBe(paths[1])
   expect(readFileSync(paths[0], 'utf8')).toBe('pages')
-  expect(statSync(paths[0]).mode & 0o777).toBe(0o600)
+  expect(statSync(paths[0]).mode & 0o777).toBe(0o400)
   expect(statSync(dirname(paths[0])).mode & 0o777).toBe(0o700)
   await previews.clear()
   expect(existsSync(join(temporary, NAME))).toBe(false)

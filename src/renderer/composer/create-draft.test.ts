@@ -94,6 +94,7 @@ test('a forward takes the files along, then the pictures of its text that fit, b
     { kind: 'forwarded', attachmentId: 'two' },
     { kind: 'forwarded', attachmentId: 'shot' }
   ])
+  expect(draft.missingFiles).toEqual(['huge.pdf'])
   expect(draft).toMatchObject({ to: '', html: '', subject: 'Fwd: AW: Plan', forwardOf: { folder: 'INBOX', uid: 1 } })
   for (const field of ['inReplyTo', 'references', 'gmailThreadId']) expect(draft).not.toHaveProperty(field)
 })

@@ -69,7 +69,7 @@ export function createForward(accountId: string, mail: MailMessage): ComposeDraf
     mode: 'forward',
     subject: forwardSubject(mail.subject),
     ...sourceFields(mail),
-    attachments: filesToForward(mail).map(forwardedFile),
+    ...filesToForward(mail),
     forwardOf: {
       accountId: mail.accountId,
       folder,
@@ -113,10 +113,15 @@ function sourceFields(mail: MailMessage): Pick<ComposeDraft, 'sourceMailId' | 'q
 }
 
 /** The quote is text, so the pictures that stood in it go as files, as far as the real ones leave room. */
-function filesToForward(mail: MailMessage): readonly AttachmentMeta[] {
+function filesToForward(mail: MailMessage): Pick<ComposeDraft, 'attachments' | 'missingFiles'> {
   const files = visibleAttachments(mail)
   const pictures = mail.attachments.filter((each) => !files.includes(each) && each.size >= ICON_BYTES)
-  return [...files, ...pickWithinLimits(pictures, files, ({ filename }) => filename).accepted]
+  const { accepted } = pickWithinLimits(pictures, files, ({ filename }) => filename)
+  const missingFiles = pictures.filter((each) => !accepted.includes(each)).map(({ filename }) => filename)
+  return {
+    attachments: [...files, ...accepted].map(forwardedFile),
+    ...(missingFiles.length > 0 && { missingFiles })
+  }
 }
 
 function forwardedFile({ id, filename, contentType, size }: AttachmentMeta): ForwardedFile {

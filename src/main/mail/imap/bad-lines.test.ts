@@ -304,6 +304,17 @@ test('the next page is read ahead, and comes as it is on the server when it is a
   expect(downloadsOfLast()).toBe(1)
 })
 
+test('a page that nobody waits for ends when someone else wants the line', async () => {
+  const { account, inbox, sync } = mailbox([2, 2, 2, 0.001].map((size) => Math.round(size * MEGABYTE)))
+  const { imap } = backEnd.services
+  const { uidValidity } = await sync({ limit: 1 })
+  const page = imap.fetchOlder({ ...inbox, uidValidity, beforeUid: 4, idle: true })
+  const listing = imap.listFolders(account.id)
+  expect(await page).toMatchObject({ messages: [{ uid: 3 }], oldestUid: 3, exhausted: false })
+  await listing
+  expect(uidsOf(await imap.fetchOlder({ ...inbox, uidValidity, beforeUid: 3, idle: true }))).toEqual([1, 2])
+})
+
 test('nothing is read ahead of a page that nobody waits for', async () => {
   expect((await afterOnePage({ idle: true })).downloadsOfLast()).toBe(0)
 })

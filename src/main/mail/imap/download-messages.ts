@@ -32,6 +32,8 @@ interface DownloadOptions {
   readonly parsed?: ParsedMessages | undefined
   /** The connection has done its part, without a failure; the last messages are still being parsed. */
   readonly onDownloaded?: () => void
+  /** Ends early, but not without a message, when another operation waits. */
+  readonly givesWay?: boolean
 }
 
 /**
@@ -43,12 +45,12 @@ export async function downloadMessages(
   line: FolderLine,
   pending: readonly DownloadItem[],
   budget: number,
-  { parsed = new ParsedMessages(line), onDownloaded }: DownloadOptions = {}
+  { parsed = new ParsedMessages(line), onDownloaded, givesWay = false }: DownloadOptions = {}
 ): Promise<Download> {
   const arrived = parsed.done
   let cutShort = false
   try {
-    await downloadBatches(line, pending, budget, parsed)
+    await downloadBatches(line, pending, budget, parsed, givesWay)
       .then(onDownloaded)
       .finally(() => parsed.settled())
   } catch (error) {
@@ -78,7 +80,8 @@ async function downloadBatches(
   line: FolderLine,
   pending: readonly DownloadItem[],
   budget: number,
-  parsed: ParsedMessages
+  parsed: ParsedMessages,
+  givesWay: boolean
 ): Promise<void> {
   let spent = 0
   for (let next = 0; next < pending.length && spent < budget; ) {
@@ -87,6 +90,7 @@ async function downloadBatches(
     const batch = nextBatch(fitting, BATCH_BYTES, true)
     spent += await downloadBatch(line, batch, parsed)
     next += batch.length
+    if (givesWay && line.session.isAwaited()) return
     if (!line.hasBroken) continue
     // On a bad line the user gets to see what is there before the rest is waited for.
     await parsed.settled()

@@ -40,6 +40,7 @@ export function fetchOlder(
       lastUid = beforeUid
     } = await downloadMessages(line, page, limits.byteBudget, {
       parsed: takeReadAhead(line),
+      givesWay: request.idle === true,
       onDownloaded: () => readAhead(line, request.idle ? [] : older.slice(limit))
     })
     return {

@@ -29,7 +29,7 @@ const HUNG_UP_CODES: ReadonlySet<string> = new Set(['ClosedAfterConnectText', 'C
 /** Any other code gives another reason for refusing a login (RFC 5530). */
 const WRONG_LOGIN_CODES: ReadonlySet<string> = new Set(['', 'AUTHENTICATIONFAILED', 'AUTHORIZATIONFAILED'])
 /** How servers without such codes say that they are busy or closed. */
-const BUSY_TEXT = /too many (?:\w+ )?(?:connections|sessions)|temporar|unavailable|maintenance/i
+const BUSY_TEXT = /(?:too many (?:\w+ )?|number of )(?:connections|sessions)|temporar|unavailable|maintenance/i
 
 const TLS_CODE = /CERT|TLS|SSL|SELF_SIGNED|UNABLE_TO_VERIFY/i
 

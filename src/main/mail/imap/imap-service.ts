@@ -221,7 +221,8 @@ export class ImapService implements MailTransport {
       client,
       folders,
       reconnect: () => this.connection(account.id),
-      meanwhile: (work) => this.meanwhile(account.id, client, work)
+      meanwhile: (work) => this.meanwhile(account.id, client, work),
+      isAwaited: () => this.queues.hasWaiting(account.id)
     }
   }
 

@@ -17,6 +17,8 @@ export interface ImapSession {
    * begins after it; this one must send no more commands.
    */
   readonly meanwhile: (work: () => Promise<void>) => void
+  /** Whether other operations wait for their turn. */
+  readonly isAwaited: () => boolean
 }
 
 /** Runs a task on an open folder. One that is still open from before isn't opened again. */

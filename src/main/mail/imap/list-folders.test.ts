@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { toMailFolders } from './list-folders.ts'
+import { withRolesByName } from './roles-by-name.ts'
 
 test('lists the folders that can hold mail, with their uses', () => {
   const folder = (path: string, specialUse?: string, ...flags: readonly string[]) => ({
@@ -21,4 +22,19 @@ test('lists the folders that can hold mail, with their uses', () => {
     { path: 'Gesendet', name: 'Gesendet', delimiter: '/', specialUse: 'sent' },
     { path: 'Odd', name: 'Odd', delimiter: '/' }
   ])
+})
+
+test.each([
+  [['Rechnungen', 'Rechnungen/Archiv \\Archive'], []],
+  [['Papierkorb \\Trash', 'Papierkorb/Gesendet \\Sent'], ['Papierkorb']],
+  [['INBOX', 'INBOX/Archiv \\Archive'], ['INBOX/Archiv']],
+  [['Mail !', 'Mail/Archiv \\Archive'], ['Mail/Archiv']]
+])('of %j, the name tells the use of %j', (folders, withUse) => {
+  const listed = folders.map((folder) => {
+    const [path = '', use] = folder.split(' ')
+    const flags = use === '!' ? ['\\Noselect'] : []
+    const role = use?.startsWith('\\') ? { specialUse: use, specialUseSource: 'name' } : {}
+    return { path, name: path.replace(/.*\//, ''), delimiter: '/', flags, ...role }
+  })
+  expect(withRolesByName(listed).flatMap(({ path, specialUse }) => (specialUse ? [path] : []))).toEqual(withUse)
 })

@@ -1,4 +1,4 @@
-import type { ListedFolder } from './list-folders.ts'
+import { canHoldMail, type ListedFolder } from './list-folders.ts'
 
 /** What servers and mail programs call these folders besides the names that the library knows, in small letters. */
 const NAMES: readonly (readonly [specialUse: string, names: readonly string[]])[] = [
@@ -57,7 +57,10 @@ const NAMES: readonly (readonly [specialUse: string, names: readonly string[]])[
 ]
 
 /** Has the name of a folder tell its use where neither the server nor the library knows one for that. */
-export function withRolesByName(listed: readonly ListedFolder[]): ListedFolder[] {
+export function withRolesByName(folders: readonly ListedFolder[]): ListedFolder[] {
+  const listed = folders.map((folder) =>
+    folder.specialUseSource === 'name' && isMisread(folder, folders) ? { ...folder, specialUse: undefined } : folder
+  )
   const roles = new Map<ListedFolder, string>()
   const outermostFirst = listed.toSorted((one, other) => one.path.length - other.path.length)
   for (const [specialUse, names] of NAMES) {
@@ -66,4 +69,15 @@ export function withRolesByName(listed: readonly ListedFolder[]): ListedFolder[]
     if (folder && !folder.specialUse) roles.set(folder, specialUse)
   }
   return listed.map((folder) => ({ ...folder, specialUse: folder.specialUse ?? roles.get(folder) }))
+}
+
+/** "Invoices/Archive" is for invoices, and what lies in the trash is on its way out. */
+function isMisread({ path, delimiter, specialUse }: ListedFolder, folders: readonly ListedFolder[]): boolean {
+  return folders.some(
+    (parent) =>
+      parent.path.toUpperCase() !== 'INBOX' &&
+      path.startsWith(parent.path + delimiter) &&
+      (parent.specialUse === '\\Trash' || parent.specialUse === '\\Junk' || specialUse === '\\Archive') &&
+      canHoldMail(parent)
+  )
 }

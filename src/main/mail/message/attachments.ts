@@ -19,6 +19,9 @@ const ENDINGS: Readonly<Record<string, string>> = {
   'video/quicktime': 'mov'
 }
 
+/** Pictures that no browser draws: in the text there would be nothing, and no file either. */
+const NEVER_DRAWN = /^image\/(?:tiff|hei[cf]|(?:x-)?[ew]mf)\b/i
+
 /** Further versions of a mail's text, for programs that know them. */
 const OTHER_TEXTS = ['text/x-amp-html', 'text/watch-html']
 
@@ -40,7 +43,7 @@ export function attachmentEntries(message: ParsedMessage): { meta: AttachmentMet
       size: part.content.byteLength,
       ...(cid && { cid }),
       // Whatever the part says of itself: mailers give attachments a content id, or call them "inline".
-      inline: Boolean(cid && linked.has(normalizeCid(cid)))
+      inline: Boolean(cid && linked.has(normalizeCid(cid))) && !NEVER_DRAWN.test(part.contentType)
     }
     return [{ meta, content: part.content }]
   })

@@ -78,5 +78,12 @@ function attached({ filename, contentType, content }: OutgoingAttachment) {
   // Neither Windows nor the composer knows the photos of phones, which would arrive as mere files.
   const [, photo] = /\.(hei[cf])$/i.exec(filename) ?? []
   const type = contentType || (photo && `image/${photo.toLowerCase()}`)
-  return { filename, content: asBuffer(content), contentDisposition: 'attachment', ...(type && { contentType: type }) }
+  // So saved web pages are called. The composer would take them for parts of the letter, and leave them out.
+  const ofFile = type?.replace(/^multipart\/(?:x-)?/i, 'application/x-')
+  return {
+    filename,
+    content: asBuffer(content),
+    contentDisposition: 'attachment',
+    ...(ofFile && { contentType: ofFile })
+  }
 }

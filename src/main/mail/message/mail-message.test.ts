@@ -144,6 +144,11 @@ test.each([
     { attachments: [{ filename: 'attachment-1', contentType: 'application/octet-stream', size: 2 }] }
   ],
   [
+    'a picture in the text that no browser draws',
+    'Content-Type: multipart/related; boundary=m\n\n--m\nContent-Type: text/html\n\n<img src="cid:a">\n--m\nContent-Type: image/tiff\nContent-ID: <a>\n\nII*\n--m--',
+    { attachments: [{ inline: false }] }
+  ],
+  [
     'a version for programs that run it',
     'Content-Type: multipart/alternative; boundary=m\n\n--m\n\nHi\n--m\nContent-Type: text/x-amp-html\n\n<html amp4email>\n--m--',
     { text: 'Hi', attachments: [] }

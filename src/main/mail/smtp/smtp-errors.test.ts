@@ -12,6 +12,11 @@ test.each([
     TOO_LARGE
   ],
   [
+    { code: 'EMESSAGE', responseCode: 552, response: '552 5.7.0 Blocked file' },
+    'The server rejected the message. The server said: 552 5.7.0 Blocked file',
+    'The server rejected the message.'
+  ],
+  [
     { code: 'EMESSAGE', responseCode: 552, response: '552 5.2.2 Mailbox full' },
     'The server rejected the message. The server said: 552 5.2.2 Mailbox full',
     'The server rejected the message.'

@@ -7,8 +7,8 @@ import { TOO_LARGE_MESSAGE } from '../failures.ts'
 /** What servers answer to a login that they refuse. */
 const LOGIN_REFUSED: readonly (number | undefined)[] = [534, 535]
 const STORAGE_EXCEEDED = 552
-/** The same status also tells of a mailbox without room for any mail (RFC 3463, 3.3). */
-const MAILBOX_FULL = /\b5\.2\.2\b/
+/** The same status also tells of a mailbox without room for any mail, and of files that are forbidden (RFC 3463). */
+const NOT_ITS_SIZE = /\b5\.(?:2\.2|7\.\d+)\b/
 /** Why no connection was made: the client still knows the server's address, but the computer is on no network. */
 const NO_NETWORK = /^E(NET|HOST)(UNREACH|DOWN)$/
 
@@ -72,6 +72,6 @@ function blamesRecipients(failure: Failure): boolean {
 /** Said by the server, or by the client when the server has told its limit. */
 function isSizeRejection({ responseCode, response = '', message = '' }: Failure): boolean {
   return (
-    (responseCode === STORAGE_EXCEEDED && !MAILBOX_FULL.test(response)) || /size larger than allowed/i.test(message)
+    (responseCode === STORAGE_EXCEEDED && !NOT_ITS_SIZE.test(response)) || /size larger than allowed/i.test(message)
   )
 }

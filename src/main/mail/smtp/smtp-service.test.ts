@@ -50,6 +50,7 @@ test.each([false, true])(
       attachments: [
         { filename: 'Übersicht.pdf', contentType: '', content: new Uint8Array([1, 2, 3]) },
         { filename: 'IMG_1.HEIC', contentType: '', content: new Uint8Array([4]) },
+        { filename: 'page.mhtml', contentType: 'multipart/related', content: new Uint8Array([5]) },
         { filename: 'a.bin', contentType: 'text/x-odd', content: new Uint8Array(100_000).subarray(5, 9) }
       ]
     })
@@ -77,6 +78,7 @@ test.each([false, true])(
       attachments: [
         { filename: 'Übersicht.pdf', contentType: 'application/pdf', content: Buffer.from([1, 2, 3]) },
         { filename: 'IMG_1.HEIC', contentType: 'image/heic', content: Buffer.from([4]) },
+        { filename: 'page.mhtml', contentType: 'application/x-related', content: Buffer.from([5]) },
         { filename: 'a.bin', contentType: 'text/x-odd', content: Buffer.alloc(4) }
       ]
     })
