@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises'
+import { chmod, writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import type { BrowserWindow } from 'electron'
 import { UserFacingError } from '../../shared/user-facing-error.ts'
@@ -17,6 +17,9 @@ const OPENABLE_TYPES: ReadonlySet<string> = new Set(
     '.mp3 .m4a .wav .mp4 .mov'
   ].flatMap((types) => types.split(' '))
 )
+
+/** The copy goes at the end: a program that would save changes into it has to ask for another place. */
+const READ_ONLY = 0o400
 
 interface Collaborators<Window> {
   readonly platform: NodeJS.Platform
@@ -44,6 +47,7 @@ export function createAttachmentActions<Window extends Pick<BrowserWindow, 'prev
       }
       const copy = await system.previews.writeTempCopy(file)
       await markAsFromInternet(copy, system.platform)
+      await chmod(copy, READ_ONLY)
       const failure = await system.openPath(copy)
       if (failure) {
         throw new UserFacingError('No app on this computer can open this file. Save it instead.', { cause: failure })

@@ -4,8 +4,7 @@ import { fitFilename, fitFilenameInPath } from './fit-filename.ts'
 
 const FOLDER_NAME = 'Pelliwick Attachments'
 const OWNER_ONLY_FOLDER = 0o700
-/** Not to be written: the copy goes, so a program that would save changes into it has to ask for another place. */
-const READ_ONLY_FILE = 0o400
+const OWNER_ONLY_FILE = 0o600
 const OPEN_TO_OTHERS = 0o077
 
 /** Its name is already safe to write. */
@@ -38,7 +37,7 @@ export class AttachmentPreviews {
     const folder = await mkdtemp(join(await this.privateFolder(), 'open-'))
     const name = this.platform === 'win32' ? fitFilenameInPath(folder, filename) : fitFilename(filename, this.platform)
     const path = join(folder, name)
-    await writeFile(path, content, { mode: READ_ONLY_FILE, flag: 'wx' })
+    await writeFile(path, content, { mode: OWNER_ONLY_FILE, flag: 'wx' })
     return path
   }
 

@@ -19,7 +19,7 @@ test('copies are private, apart from each other, and go when they are cleared', 
   const paths = [await previews.writeTempCopy(FILE), await previews.writeTempCopy(FILE)] as const
   expect(paths[0]).not.toBe(paths[1])
   expect(readFileSync(paths[0], 'utf8')).toBe('pages')
-  expect(statSync(paths[0]).mode & 0o777).toBe(0o400)
+  expect(statSync(paths[0]).mode & 0o777).toBe(0o600)
   expect(statSync(dirname(paths[0])).mode & 0o777).toBe(0o700)
   await previews.clear()
   expect(existsSync(join(temporary, NAME))).toBe(false)
@@ -92,7 +92,8 @@ test.each([
 test('a document opens with the system’s program, and on a Mac anything in Quick Look', async () => {
   const linux = actionsOn('linux')
   await linux.actions.preview(FILE, page)
-  expect(linux.openPath).toHaveBeenCalledWith(expect.stringMatching(/report\.PDF$/))
+  const [[copy = ''] = []] = linux.openPath.mock.calls
+  expect([copy.endsWith('report.PDF'), statSync(copy).mode & 0o777]).toEqual([true, 0o400])
 
   const mac = actionsOn('darwin')
   await mac.actions.preview({ ...FILE, filename: 'setup.exe' }, page)

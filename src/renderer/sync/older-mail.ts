@@ -14,6 +14,8 @@ import { syncAll } from './sync-all.ts'
 import { syncFolder } from './sync-folders.ts'
 
 const OLDER_PAGE_SIZE = 50
+/** What has given way to others may have brought next to nothing. */
+const FILLS_THE_LIST = 20
 /** With more of a folder's mail still missing, nobody goes further back unasked. */
 const MAX_BEHIND = 200
 
@@ -97,14 +99,14 @@ function isOpen(state: SyncState): boolean {
 }
 
 /** The list's footer and the idle backfill may want the same page. */
-function loadShared(state: SyncState, idle: boolean): Promise<number> {
-  const { accountId, folder } = state
+function loadShared({ accountId, folder }: SyncState, yields: boolean): Promise<number> {
   const key = folderKey(accountId, folder)
-  // Only Gmail has a quota to save for the user.
-  const yields = idle && isGmailCheckpoint(state)
   const running = inFlight.get(key)
   if (running && (yields || !running.yields)) return running.added
-  const load = async () => (await running?.added.catch(() => 0)) || loadPage(accountId, folder, idle)
+  const load = async () => {
+    const came = (await running?.added.catch(() => 0)) ?? 0
+    return came >= FILLS_THE_LIST ? came : came + (await loadPage(accountId, folder, yields))
+  }
   const added: Promise<number> = load().finally(() => {
     if (inFlight.get(key)?.added === added) inFlight.delete(key)
     publishLoads()

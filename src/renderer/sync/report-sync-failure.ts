@@ -9,7 +9,7 @@ import { type AccountFailure, FailureMemory, failureNotice } from './sync-failur
 
 export const syncFailures = new FailureMemory()
 
-/** The notice on screen, which further failures join. */
+/** The last notice. While it is on screen, further failures join it. */
 let shown: { readonly toastId: string; readonly failures: readonly AccountFailure[] } | undefined
 
 /** Runs a look at a folder and tells the user if it fails, unless that is no news. Never rejects. */
@@ -20,24 +20,33 @@ export async function reportingFailure(folder: FolderReference, look: () => Prom
   try {
     await look()
     syncFailures.succeeded(folder)
-    if (shown?.failures.some((failure) => failure.accountId === folder.accountId && needsUser(failure)))
-      useUi.getState().dismissToast(shown.toastId)
+    const locked = onScreen().filter(needsUser)
+    const others = locked.filter(({ accountId }) => accountId !== folder.accountId)
+    if (others.length < locked.length) show(others)
   } catch (error) {
     if (isAccountRemoved(error)) return
     setFailed(key, true)
     const email = accountById(useApp.getState().accounts, folder.accountId)?.email ?? 'Account'
     console.error('[sync]', email, error)
     explainError(error, 'Sync failed.', (sentence) => {
-      if (syncFailures.failed(folder, sentence, Date.now())) show({ accountId: folder.accountId, email, sentence })
+      if (!syncFailures.failed(folder, sentence, Date.now())) return
+      const { accountId } = folder
+      show([...onScreen().filter((failure) => failure.accountId !== accountId), { accountId, email, sentence }])
     })
   }
 }
 
-function show(failure: AccountFailure): void {
-  const { toasts, dismissToast, pushToast } = useUi.getState()
-  const earlier = toasts.some(({ id }) => id === shown?.toastId) ? shown : undefined
-  if (earlier) dismissToast(earlier.toastId)
-  const failures = [...(earlier?.failures.filter(({ email }) => email !== failure.email) ?? []), failure]
+function onScreen(): readonly AccountFailure[] {
+  const { toasts } = useUi.getState()
+  return shown && toasts.some(({ id }) => id === shown?.toastId) ? shown.failures : []
+}
+
+/** In place of the notice before. */
+function show(failures: readonly AccountFailure[]): void {
+  const { dismissToast, pushToast } = useUi.getState()
+  if (shown) dismissToast(shown.toastId)
+  shown = undefined
+  if (failures.length === 0) return
   const locked = failures.find(needsUser)
   const run = () => useUi.getState().openSettings('accounts', locked?.accountId)
   const toast = { message: failureNotice(failures), tone: 'error' } as const

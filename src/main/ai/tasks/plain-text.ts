@@ -37,11 +37,14 @@ export async function askForPlainText(
   userMessage: (secrets: Placeholders) => PromptText
 ): Promise<TextAnswer> {
   const secrets = placeholders()
+  const content = userMessage(secrets)
   const completion = await requestPlainText(client, task, [
     { role: 'system', content: task.system },
-    { role: 'user', content: userMessage(secrets) }
+    { role: 'user', content }
   ])
-  const text = secrets.restore(plainTextAnswer(completion, task, client))
+  const answer = secrets.restore(plainTextAnswer(completion, task, client))
+  // The text's own asterisks stay.
+  const text = content.includes('**') ? answer : answer.replace(BOLD_WORDS, '$1')
   if (task.messages.secretLost !== undefined && !secrets.areAllIn(text)) throw new AiUserError(task.messages.secretLost)
   return { text }
 }
@@ -68,7 +71,7 @@ function plainTextAnswer(
   if (finishReason === 'sensitive') throw serviceFilterError()
   if (finishReason === 'length') throw new AiUserError(capsAtQuota ? messages.cutShort : messages.cutShortOwnKey)
   if (finishReason !== 'stop') throw new AiUserError(messages.unfinished)
-  const text = unwrap(content.trim(), tag).replace(BOLD_WORDS, '$1')
+  const text = unwrap(content.trim(), tag)
   if (text === '') throw new AiUserError(messages.empty)
   return text
 }

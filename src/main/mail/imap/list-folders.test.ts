@@ -28,7 +28,11 @@ test.each([
   [['Rechnungen', 'Rechnungen/Archiv \\Archive'], []],
   [['Papierkorb \\Trash', 'Papierkorb/Gesendet \\Sent'], ['Papierkorb']],
   [['INBOX', 'INBOX/Archiv \\Archive'], ['INBOX/Archiv']],
-  [['Mail !', 'Mail/Archiv \\Archive'], ['Mail/Archiv']]
+  [['Mail !', 'Mail/Archiv \\Archive'], ['Mail/Archiv']],
+  [
+    ['Mail', 'Mail/Archiv \\Archive', 'Mail/Sent \\Sent'],
+    ['Mail/Archiv', 'Mail/Sent']
+  ]
 ])('of %j, the name tells the use of %j', (folders, withUse) => {
   const listed = folders.map((folder) => {
     const [path = '', use] = folder.split(' ')

@@ -71,13 +71,17 @@ export function withRolesByName(folders: readonly ListedFolder[]): ListedFolder[
   return listed.map((folder) => ({ ...folder, specialUse: folder.specialUse ?? roles.get(folder) }))
 }
 
-/** "Invoices/Archive" is for invoices, and what lies in the trash is on its way out. */
-function isMisread({ path, delimiter, specialUse }: ListedFolder, folders: readonly ListedFolder[]): boolean {
-  return folders.some(
-    (parent) =>
-      parent.path.toUpperCase() !== 'INBOX' &&
-      path.startsWith(parent.path + delimiter) &&
-      (parent.specialUse === '\\Trash' || parent.specialUse === '\\Junk' || specialUse === '\\Archive') &&
-      canHoldMail(parent)
-  )
+/**
+ * "Invoices/Archive" is for invoices, unless such folders lie there side by side; and what lies in the trash is on its
+ * way out.
+ */
+function isMisread(folder: ListedFolder, folders: readonly ListedFolder[]): boolean {
+  const isIn = ({ path }: ListedFolder, parent: ListedFolder) =>
+    parent.delimiter !== '' && path.startsWith(parent.path + parent.delimiter)
+  return folders.some((parent) => {
+    if (!isIn(folder, parent) || parent.path.toUpperCase() === 'INBOX' || !canHoldMail(parent)) return false
+    if (parent.specialUse === '\\Trash' || parent.specialUse === '\\Junk') return true
+    const hasOthers = folders.some((each) => each !== folder && each.specialUse && isIn(each, parent))
+    return folder.specialUse === '\\Archive' && !hasOthers
+  })
 }
