@@ -13,6 +13,7 @@ import { TODOS_CALENDAR, useHiddenIds } from './subscriptions/hidden-calendars.t
 import { CALENDAR_STALE_MS, logRefreshFailure, refreshStaleCalendars } from './subscriptions/refresh-feeds.ts'
 import { TodoHeader } from './todo-header.tsx'
 import { ListHeading } from './todos/list-heading.tsx'
+import { openSource } from './todos/open-source.ts'
 import { type TodoDraft, TodoEditor } from './todos/todo-editor.tsx'
 import { listTodos, type TodoChoice } from './todos/todo-listing.ts'
 import { TodoOverview } from './todos/todo-overview.tsx'
@@ -31,7 +32,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
   const [draft, setDraft] = useState<TodoDraft>()
   const width = useUi(({ paneWidths }) => paneWidths.todo)
   const selectedMailId = useUi(({ selectedMailId }) => selectedMailId)
-  const { selectMail, setPaneWidth } = useUi.getState()
+  const { setPaneWidth } = useUi.getState()
   const todosHidden = useHiddenIds().includes(TODOS_CALENDAR)
   const now = useNow()
 
@@ -109,7 +110,7 @@ export function TodoPane({ fill }: { readonly fill: boolean }) {
           now={now}
           loading={todos === undefined}
           filtered={query !== '' || choice.filter !== 'all'}
-          onOpen={selectMail}
+          onOpen={openSource}
           onEdit={edit}
         />
       </div>

@@ -38,6 +38,13 @@ test('a name that any header knows is written', () => {
   expect(createReply('a', mail, { accounts: [], all: false }).to).toBe('"Lee, Ann" <ann@example.org>')
 })
 
+test('a mailing list that writes in Ann’s name doesn’t bear it in the answer', () => {
+  const list = { email: 'choir@example.org' }
+  const mail = makeMessage({ from: { ...list, name: 'Ann Lee via Choir' }, to: [list], replyTo: [ann] })
+  const { to, cc } = createReply('a', mail, { accounts: [], all: true })
+  expect([to, cc]).toEqual(['Ann Lee <ann@example.org>', 'choir@example.org'])
+})
+
 test.each([
   ['ann@example.org', 'crook@evil.test'],
   ['Ann Lee of the bank', 'crook@evil.test'],

@@ -20,12 +20,14 @@ export function suggestRsvpTodosDone(mailId: string): Promise<void> {
   return suggestDone([mailId], ABOUT_ANSWERING)
 }
 
-/** Or the calendar would send the user to a meeting that this mail has cancelled. */
-export async function suggestCancelledTodosDone(cancellation: MeetingMail): Promise<void> {
+/** Or the calendar would send the user to a meeting that this mail has cancelled or moved. */
+export async function suggestOutdatedTodosDone(news: MeetingMail): Promise<void> {
   const todos = await db.todos.toArray()
   const mails = await db.messages.bulkGet(todos.map(({ mailId = '' }) => mailId))
-  const invitations = mails.flatMap((mail) => (mail && isLaterNews(cancellation, mail) ? mail.id : []))
-  await suggestDone(invitations)
+  const invitations = mails.filter((mail) => mail !== undefined).filter((mail) => isLaterNews(news, mail))
+  const isOutdated = ({ calendar }: MeetingMail) =>
+    news.calendar?.method === 'CANCEL' || news.calendar?.start !== calendar?.start
+  await suggestDone(invitations.filter(isOutdated).map(({ id }) => id))
 }
 
 async function suggestDone(mailIds: readonly string[], title = /./): Promise<void> {

@@ -108,6 +108,11 @@ export async function deleteTodo(id: string): Promise<void> {
   })
 }
 
+/** Takes a deletion back. */
+export async function restoreTodo(todo: Todo): Promise<void> {
+  await db.todos.put(todo)
+}
+
 const IGNORED = { status: 'ignored', suggestedDone: false } as const
 
 const isSuggested = ({ status }: Todo) => status === 'suggested'

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import type { MailAddress } from '../../shared/email-address.ts'
 import type { SpecialUse } from '../../shared/mail-message.ts'
 import { db } from '../store/database.ts'
-import { conversationKey } from '../store/mail-identity.ts'
+import { conversationKey, messageIdentity, scopeOf } from '../store/mail-identity.ts'
 import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { useLiveQuery } from '../store/use-live-query.ts'
@@ -16,6 +16,8 @@ export interface Conversation {
   readonly anchor: MessageRow
   /** The oldest first. */
   readonly messages: readonly MessageRow[]
+  /** What came into the same folder a second time, as through two mailing lists. It isn't shown. */
+  readonly repeats: readonly MessageRow[]
 }
 
 export interface ThreadSummary {
@@ -37,15 +39,19 @@ export function useConversation(id: string | null): Conversation | null | undefi
     return { anchor, rows: await db.messages.where('threadId').equals(anchor.threadId).toArray() }
   })
   const lists = useFolders(({ lists }) => lists)
-  return useMemo(
-    () =>
-      found && {
-        key: conversationKey(found.anchor),
-        anchor: found.anchor,
-        messages: conversationMessages(found.anchor, found.rows, rolesFrom(lists))
-      },
-    [found, lists]
-  )
+  return useMemo(() => {
+    if (!found) return found
+    const { anchor, rows } = found
+    const messages = conversationMessages(anchor, rows, rolesFrom(lists))
+    return { key: conversationKey(anchor), anchor, messages, repeats: repeatsOf(messages, rows) }
+  }, [found, lists])
+}
+
+function repeatsOf(messages: readonly MessageRow[], rows: readonly MessageRow[]): readonly MessageRow[] {
+  const nameOf = (row: MessageRow) => `${scopeOf(row)}\0${messageIdentity(row)}`
+  const shown = new Set(messages.map(({ id }) => id))
+  const names = new Set(messages.map(nameOf))
+  return rows.filter((row) => !shown.has(row.id) && names.has(nameOf(row)))
 }
 
 /** What a row of the list tells of its whole conversation. */

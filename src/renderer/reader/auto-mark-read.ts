@@ -13,9 +13,9 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a conversation that is left is forgotten.
   useEffect(() => () => settledMarks.clear(), [key])
 
-  const messages = conversation?.messages
   useEffect(() => {
-    if (!messages) return
+    if (!conversation) return
+    const messages = [...conversation.messages, ...conversation.repeats]
     for (const { id, flags } of messages) if (flags.seen) settledMarks.add(id)
     if (messages.every(({ id }) => settledMarks.has(id))) return
     const timer = setTimeout(() => {
@@ -24,5 +24,5 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
       markOpenedRead(unread).catch(toastError)
     }, MARK_READ_DELAY_MS)
     return () => clearTimeout(timer)
-  }, [messages])
+  }, [conversation])
 }

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import type { SmartLabel } from '../../shared/insight.ts'
 import { useInsight } from '../insights/digests/use-insight.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
@@ -21,6 +21,12 @@ export function ConversationView({ conversation, labels }: ConversationViewProps
   const { items, allOpen, toggle, unfold, toggleAll } = useOpenMessages(conversation)
   const insight = useInsight(anchor.id)
   const list = useRef<HTMLDivElement>(null)
+  const shown = useRef(anchor.id)
+  useEffect(() => {
+    if (anchor.id === shown.current) return
+    shown.current = anchor.id
+    list.current?.querySelector(`[data-mail-id="${CSS.escape(anchor.id)}"]`)?.scrollIntoView({ block: 'nearest' })
+  }, [anchor.id])
   // The times of the messages tell how long ago they came.
   useNow()
   const several = messages.length > 1

@@ -79,6 +79,13 @@ test('the keyboard stays on the message that it opens, though others show with i
   expect(document.activeElement?.closest('article')).toHaveAttribute('data-mail-id', idOf(7))
 })
 
+test('a message that is chosen in the open conversation opens, too', async () => {
+  await open([1, 2, 3, 4, 5, 6].map((uid) => mail(uid, { flags: READ })))
+  await expect.poll(openTexts).toEqual(['Text 6'])
+  useUi.getState().selectMail(idOf(2))
+  await expect.poll(openTexts).toEqual(['Text 2', 'Text 6'])
+})
+
 test('a name that fills the line leaves in sight where the mail comes from', async () => {
   const from = { name: 'Your bank '.repeat(40), email: 'a@evil.example' }
   await open([1, 2].map((uid) => mail(uid, { from, flags: READ })))
@@ -206,6 +213,15 @@ test('what is shown for a moment is read, and what the user marks unread stays u
   await keepReading()
   await expect.poll(() => seen(3)).toBe(true)
   expect([await seen(1), await seen(2)]).toEqual([false, false])
+})
+
+test('what came through two lists is read with the copy that shows', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  const post = { messageId: '<post@example.org>', date: 5, snippet: 'Post', flags: UNREAD }
+  await open([mail(1, post), mail(2, post)])
+  await expect.poll(openTexts).toEqual(['Text 2'])
+  await keepReading()
+  await expect.poll(async () => [await seen(1), await seen(2)]).toEqual([true, true])
 })
 
 test('mail that was marked unread before it counted as read stays so until it is opened again', async () => {

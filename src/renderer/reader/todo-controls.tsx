@@ -1,9 +1,10 @@
 import { Check, Ellipsis, Trash2, X } from 'lucide-react'
-import { deleteTodo, dismissSuggestion, setTodoDone } from '../insights/todos.ts'
+import { deleteTodo, dismissSuggestion, restoreTodo, setTodoDone } from '../insights/todos.ts'
 import { IconButton } from '../kit/icon-button.tsx'
 import { MenuContent, MenuItem, MenuRoot, MenuTrigger } from '../kit/menu.tsx'
 import { FOCUS_RING } from '../kit/styles.ts'
 import { toastError } from '../state/toast-error.ts'
+import { useUi } from '../state/ui.ts'
 import type { Todo } from '../store/todo.ts'
 
 // The controls of a to-do, wherever one is shown. Users read "schedule".
@@ -53,7 +54,8 @@ export function SuggestedDoneBar({ todo: { id, done, suggestedDone } }: { readon
   )
 }
 
-export function TodoMenu({ todo: { id, done } }: { readonly todo: Todo }) {
+export function TodoMenu({ todo }: { readonly todo: Todo }) {
+  const { id, done } = todo
   return (
     <MenuRoot>
       <MenuTrigger>
@@ -65,10 +67,17 @@ export function TodoMenu({ todo: { id, done } }: { readonly todo: Todo }) {
         <MenuItem icon={<Check size={16} />} onSelect={() => void setTodoDone(id, !done).catch(toastError)}>
           {done ? 'Mark as not done' : 'Mark as done'}
         </MenuItem>
-        <MenuItem danger icon={<Trash2 size={16} />} onSelect={() => void deleteTodo(id).catch(toastError)}>
+        <MenuItem danger icon={<Trash2 size={16} />} onSelect={() => void discard(todo).catch(toastError)}>
           Delete schedule
         </MenuItem>
       </MenuContent>
     </MenuRoot>
   )
+}
+
+/** Without a question, but with a way back: the entry stands right below "Mark as done". */
+async function discard(todo: Todo): Promise<void> {
+  await deleteTodo(todo.id)
+  const run = () => void restoreTodo(todo).catch(toastError)
+  useUi.getState().pushToast({ message: 'Schedule deleted', action: { label: 'Undo', run } })
 }

@@ -26,6 +26,13 @@ export function useOpenMessages({ anchor, messages }: Conversation): OpenMessage
     setOpen(open.union(idsToOpen(arrived, messages.at(-1))))
   }
 
+  // Another message of the open conversation was chosen, as from a search.
+  const [chosen, setChosen] = useState(anchor.id)
+  if (anchor.id !== chosen) {
+    setChosen(anchor.id)
+    setOpen((open) => open.union(new Set([anchor.id])))
+  }
+
   const allOpen = ids.every((id) => open.has(id))
   return {
     items: conversationItems(messages, open, unfolded),

@@ -7,12 +7,10 @@ import { Select } from '../../kit/select.tsx'
 import { SettingsField } from '../../kit/settings-widgets.tsx'
 import { fieldClass, linkButton, primaryButton, quietButton, secondaryButton } from '../../kit/styles.ts'
 import { toastError } from '../../state/toast-error.ts'
-import { useUi } from '../../state/ui.ts'
-import { db } from '../../store/database.ts'
 import type { Todo } from '../../store/todo.ts'
-import { isUnderway, UNDERWAY_MESSAGE } from '../../sync/mail-underway.ts'
 import { clockTime, dateKey } from '../calendar-days.ts'
 import { optionsOf } from '../capitalized.ts'
+import { openSource } from './open-source.ts'
 import { isDateOnly } from './todo-rules.ts'
 
 const MAX_TITLE_CHARS = 500
@@ -132,15 +130,6 @@ export function TodoEditor({ draft: { todo, date }, onClose }: TodoEditorProps) 
       </form>
     </Dialog>
   )
-}
-
-/** The reader gets it also when it arrives only later, as after a move. */
-async function openSource(mailId: string): Promise<void> {
-  const { selectMail, pushToast } = useUi.getState()
-  selectMail(mailId)
-  if (await db.messages.get(mailId)) return
-  if (isUnderway(mailId)) pushToast({ message: UNDERWAY_MESSAGE })
-  else pushToast({ message: 'This email isn’t on this device.', tone: 'error' })
 }
 
 function dueFields(dueAt: number | undefined): typeof NO_DUE {

@@ -23,7 +23,9 @@ export function replyRecipients(mail: Addressed, own: readonly string[], all: bo
   const target = mail.replyTo.length > 0 ? mail.replyTo : [mail.from]
   const ownAddresses = new Set(own.map(emailKey))
   const sentByUser = target.every(({ email }) => ownAddresses.has(emailKey(email)))
-  const names = namesByAddress([mail.from, ...mail.to, ...mail.cc, ...mail.replyTo])
+  // Mailing lists put the writer's name before their own address: an answer to it would look as if it went to one person.
+  const isOwnAddress = target.some(({ email }) => sameEmail(email, mail.from.email))
+  const names = namesByAddress([...(isOwnAddress ? [mail.from] : []), ...mail.to, ...mail.cc, ...mail.replyTo])
 
   const taken = new Set([...ownAddresses, '', NOBODY])
   const choose = (addresses: readonly MailAddress[]): readonly MailAddress[] =>

@@ -11,7 +11,7 @@ import type { StoredMessage } from '../../store/message-row.ts'
 import { getFullMessage } from '../../store/messages.ts'
 import { saveDigest } from '../../store/save-digest.ts'
 import { invitationForAi, labelsForAi, mailForAi, userForAi } from '../mail-for-ai.ts'
-import { suggestCancelledTodosDone } from '../meeting-todos.ts'
+import { suggestOutdatedTodosDone } from '../meeting-todos.ts'
 import { hasFailedDigest, rememberFailedDigest } from './failed-digests.ts'
 import { needsDigest } from './needs-digest.ts'
 
@@ -43,7 +43,7 @@ export async function runDigest(mailId: string, { userRequested, replace }: Dige
   // Nothing may stay of a mailbox that was removed meanwhile.
   if (hadAccount && !hasAccount(message)) return
   const stored = await saveDigest(db, message, answer, { replace, discoveries })
-  if (message.calendar?.method === 'CANCEL') await suggestCancelledTodosDone(message)
+  if (message.calendar) await suggestOutdatedTodosDone(message)
   if (!stored && replace) throw new Error(KEPT_SUMMARY_MESSAGE)
 }
 
