@@ -221,10 +221,10 @@ function goToNextField(event: KeyboardEvent<HTMLElement>): void {
   next.focus()
 }
 
-/** The text sends by itself, and the AI's field has these keys for its own. */
+/** The text sends by itself, and what is written to the AI is no letter. */
 function isSendShortcut({ nativeEvent, target }: KeyboardEvent<HTMLElement>): boolean {
-  const { key, metaKey, ctrlKey, isComposing, defaultPrevented } = nativeEvent
-  if (key !== 'Enter' || !(metaKey || ctrlKey) || isComposing || defaultPrevented) return false
+  const { key, metaKey, ctrlKey, isComposing, repeat, defaultPrevented } = nativeEvent
+  if (key !== 'Enter' || !(metaKey || ctrlKey) || isComposing || repeat || defaultPrevented) return false
   return !(target as Element).closest('form, button')
 }
 

@@ -69,11 +69,12 @@ export function openDraft(draft: ComposeDraft): void {
 /** Closes the draft without asking. What was written can be had back for a moment: the bin stands beside other buttons. */
 export function discardComposer(): void {
   if (isSending(useCompose.getState())) return
+  const state = useCompose.getState()
   // The user's own words, also while the AI is writing over them.
-  const draft = recoverableDraft(useCompose.getState())
+  const draft = recoverableDraft(state)
   cancelAiDraft()
-  useCompose.getState().close()
-  if (!draft || (draft.text.trim() === '' && !hasPickedFiles(draft))) return
+  state.close()
+  if (!draft || (draft.text.trim() === '' && state.draft?.text.trim() === '' && !hasPickedFiles(draft))) return
   const run = () => {
     storeDraft(draft)
     openWhenFree(draft)

@@ -50,7 +50,7 @@ export function MenuItem({ onSelect, disabled = false, indent = 0, ...row }: Men
   return (
     <DropdownMenu.Item
       {...(onSelect && { onSelect })}
-      {...(row.checked !== undefined && { role: 'menuitemradio', 'aria-checked': row.checked })}
+      {...(row.checked !== undefined && { role: 'menuitemcheckbox', 'aria-checked': row.checked })}
       disabled={disabled}
       style={rowIndent(indent)}
       className={`${menuRow} ${row.danger ? 'text-danger' : ''}`}

@@ -27,7 +27,7 @@ test('a mailbox that wants a new password says so until it has one, and where to
   toasts()[0]?.action?.run()
   expect(useUi.getState().settings).toMatchObject({ accountId: 'work' })
   await look('home')
-  expect(toasts()).toHaveLength(1)
+  expect(toasts().map(({ message }) => message)).toEqual([`work@mail.test: ${LOGIN_FAILED_MESSAGE}`])
   await look('work')
   expect(toasts()).toEqual([])
 })

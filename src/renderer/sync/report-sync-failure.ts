@@ -20,9 +20,10 @@ export async function reportingFailure(folder: FolderReference, look: () => Prom
   try {
     await look()
     syncFailures.succeeded(folder)
-    const locked = onScreen().filter(needsUser)
-    const others = locked.filter(({ accountId }) => accountId !== folder.accountId)
-    if (others.length < locked.length) show(others)
+    const told = onScreen()
+    const others = told.filter(({ accountId }) => accountId !== folder.accountId)
+    // The other notices go by themselves.
+    if (others.length < told.length && told.some(needsUser)) show(others)
   } catch (error) {
     if (isAccountRemoved(error)) return
     setFailed(key, true)
