@@ -3,6 +3,7 @@ import type { SmartLabel } from '../../shared/insight.ts'
 import { useInsight } from '../insights/digests/use-insight.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { useNow } from '../state/clock.ts'
+import { messageIdentity } from '../store/mail-identity.ts'
 import { CollapsedMessage } from './collapsed-message.tsx'
 import { ConversationHeader } from './conversation-header.tsx'
 import { ExpandedMessage } from './expanded-message.tsx'
@@ -21,12 +22,14 @@ export function ConversationView({ conversation, labels }: ConversationViewProps
   const { items, allOpen, toggle, unfold, toggleAll } = useOpenMessages(conversation)
   const insight = useInsight(anchor.id)
   const list = useRef<HTMLDivElement>(null)
-  const shown = useRef(anchor.id)
+  // A mail that moves gets another id, and nobody has chosen it anew.
+  const chosen = messageIdentity(anchor)
+  const shown = useRef(chosen)
   useEffect(() => {
-    if (anchor.id === shown.current) return
-    shown.current = anchor.id
+    if (chosen === shown.current) return
+    shown.current = chosen
     list.current?.querySelector(`[data-mail-id="${CSS.escape(anchor.id)}"]`)?.scrollIntoView({ block: 'nearest' })
-  }, [anchor.id])
+  }, [chosen, anchor.id])
   // The times of the messages tell how long ago they came.
   useNow()
   const several = messages.length > 1
