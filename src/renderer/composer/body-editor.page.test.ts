@@ -40,6 +40,11 @@ test('a body that ends with a list or a quote ends there', async () => {
   expect(html()).toBe('<blockquote><p>quoted</p></blockquote>')
 })
 
+test('a list takes no second dash or number from who types them again', async () => {
+  await userEvent.keyboard('- milk{Enter}- 2 kg potatoes{Enter}31. Dec{Enter}{Enter}1. one{Enter}2. two')
+  expect(compose().draft?.text).toBe('- milk\n- 2 kg potatoes\n- 31. Dec\n\n1. one\n2. two')
+})
+
 test('sums, names and dates stay as they are written', async () => {
   const lines = ['40 * 12 * 2 = 960', '+ 100 for _the_ gift', '31. December', '5. January', '2 **3** ~~4~~ `5`']
   await userEvent.keyboard(lines.join('{Enter}'))

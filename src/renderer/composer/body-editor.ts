@@ -1,4 +1,4 @@
-import { createDocument, Editor, Extension, getNodeType, wrappingInputRule } from '@tiptap/core'
+import { createDocument, Editor, Extension, getNodeType, InputRule, wrappingInputRule } from '@tiptap/core'
 import { TableKit } from '@tiptap/extension-table'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type ParseOptions, type ResolvedPos, Slice } from '@tiptap/pm/model'
@@ -12,6 +12,19 @@ import { textOfBody } from './text-of-html.ts'
 
 const BESIDE_ADDRESS = new RegExp(`[${ENDS_ADDRESS}]`)
 
+/** Many go on typing the dash or the number that the list has put there already. */
+const REPEATED_MARK = new InputRule({
+  find: /^\s*(?:[-*]|(\d+)\.)\s$/,
+  handler({ state: { selection, tr }, range, match: [, number] }) {
+    const { $from } = selection
+    const list = $from.depth > 2 ? $from.node(-2) : undefined
+    const shown = list?.type.name === 'orderedList' ? String(list.attrs.start + $from.index(-2)) : undefined
+    const isItem = list?.type.name === 'bulletList' || shown !== undefined
+    if (!isItem || number !== shown) return null
+    tr.delete(range.from, range.to)
+  }
+})
+
 /** The only marks that format as they are typed. Letters hold "2 * 3 * 4", "+ 100" and "5. May", and mean them. */
 const TYPED_BLOCKS = Extension.create({
   name: 'typedBlocks',
@@ -23,7 +36,12 @@ const TYPED_BLOCKS = Extension.create({
         // A new "1." begins a new list.
         joinPredicate: () => name !== 'orderedList'
       })
-    return [block('bulletList', /^\s*[-*]\s$/), block('orderedList', /^\s*1\.\s$/), block('blockquote', /^\s*>\s$/)]
+    return [
+      REPEATED_MARK,
+      block('bulletList', /^\s*[-*]\s$/),
+      block('orderedList', /^\s*1\.\s$/),
+      block('blockquote', /^\s*>\s$/)
+    ]
   }
 })
 
