@@ -1,3 +1,4 @@
+import { shownSubject } from '../../src/shared/shown-subject.ts'
 import { readAiStore, type StoredByAi } from './page-store.ts'
 import type { TriedProgram } from './tried-program.ts'
 
@@ -43,7 +44,9 @@ function placesOf(store: StoredByAi) {
   const misplaced: string[] = []
   for (const { what, subject, mailId = '' } of tiesOf(store)) {
     const row = rows.get(mailId)
-    if (row?.subject === subject) held.set(`the ${what} of “${subject}”, ${row.messageId},`, row.messageId)
+    // The model is told "(no subject)", too.
+    if (row && shownSubject(row.subject) === shownSubject(subject))
+      held.set(`the ${what} of “${subject}”, ${row.messageId},`, row.messageId)
     else if (row) misplaced.push(`the ${what} of “${subject}” stands at “${row.subject}”`)
   }
   return { held, misplaced }

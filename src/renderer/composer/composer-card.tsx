@@ -115,6 +115,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
             void attachFiles(Array.from(target.files ?? []))
             // Or choosing the same file again would be no change.
             target.value = ''
+            // The dialog gives the keyboard back to the button, and the writer goes on writing.
+            if (document.activeElement instanceof HTMLButtonElement) editor?.commands.focus()
           }}
         />
         <div className="flex min-h-0 flex-1 scroll-pb-14 flex-col overflow-y-auto rounded-3xl">

@@ -31,7 +31,7 @@ export async function followHistory(session: GmailSession, cursor: HistoryCursor
 
   const { downloaded, ...left } = await downloadNext(session, cursor.folder, changes)
   const anyLeft = left.arrivedIds.length + left.refiledIds.length > 0
-  const keepFree = keepFreeFor(left.arrivedIds)
+  const keepFree = keepFreeFor(left)
   return {
     ...syncResult({ ...cursor, ...left, historyId: history.historyId }, downloaded, changes.deletedIds),
     gmailLabelChanges: changes.labelChanges,
@@ -47,7 +47,7 @@ async function downloadNext(
   { arrivedIds, refiledIds }: HistoryChanges
 ): Promise<Pick<HistoryCursor, 'arrivedIds' | 'refiledIds'> & { readonly downloaded: Downloaded }> {
   const anyArrived = arrivedIds.length > 0
-  const keepFree = keepFreeFor(arrivedIds)
+  const keepFree = keepFreeFor({ arrivedIds, refiledIds })
   // Only the inbox's new mail is worth the last units, and a wait in the queue.
   if (!hasRoom(session, keepFree) && !(anyArrived && folder === 'INBOX')) {
     return { downloaded: NOTHING_DOWNLOADED, arrivedIds, refiledIds }
@@ -60,8 +60,10 @@ async function downloadNext(
   return anyArrived ? { downloaded, arrivedIds: left, refiledIds } : { downloaded, arrivedIds, refiledIds: left }
 }
 
-function keepFreeFor(arrivedIds: readonly string[]): number {
-  return arrivedIds.length > 0 ? KEEP_FREE.newMail : KEEP_FREE.catchingUp
+/** A few that changed folders were probably moved just now, by someone who looks for them there. */
+function keepFreeFor({ arrivedIds, refiledIds }: Pick<HistoryCursor, 'arrivedIds' | 'refiledIds'>): number {
+  if (arrivedIds.length > 0) return KEEP_FREE.newMail
+  return refiledIds.length <= REFILED_PER_STEP ? KEEP_FREE.listing : KEEP_FREE.catchingUp
 }
 
 interface History {
