@@ -45,6 +45,13 @@ test('a list takes no second dash or number from who types them again', async ()
   expect(compose().draft?.text).toBe('- milk\n- 2 kg potatoes\n- 31. Dec\n\n1. one\n2. two')
 })
 
+test('the keys that attach a file select nothing, with Caps Lock on either', async () => {
+  await userEvent.keyboard('Hello')
+  const keys = { key: 'a', code: 'KeyA', ctrlKey: true, shiftKey: true, bubbles: true, cancelable: true }
+  editor.view.dom.dispatchEvent(new KeyboardEvent('keydown', keys))
+  expect(editor.state.selection.empty).toBe(true)
+})
+
 test('sums, names and dates stay as they are written', async () => {
   const lines = ['40 * 12 * 2 = 960', '+ 100 for _the_ gift', '31. December', '5. January', '2 **3** ~~4~~ `5`']
   await userEvent.keyboard(lines.join('{Enter}'))

@@ -5,6 +5,7 @@ import { Fragment, type ParseOptions, type ResolvedPos, Slice } from '@tiptap/pm
 import { EditorState, Selection } from '@tiptap/pm/state'
 import StarterKit from '@tiptap/starter-kit'
 import { ENDS_ADDRESS } from '../../shared/web-links.ts'
+import { latinKey } from '../kit/latin-key.ts'
 import { isEditable, useCompose } from './compose-store.ts'
 import { attachFiles } from './files/attach-files.ts'
 import { carriesFiles, isFilePaste } from './files/dragged-files.ts'
@@ -88,6 +89,8 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
         ...(useCompose.getState().ai.status === 'streaming' && { 'data-streaming': '' })
       }),
       handleKeyDown(_view, event) {
+        // The card attaches. With Caps Lock on, the editor would select all, and the next letter take its place.
+        if (isAttachShortcut(event)) return true
         if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return false
         onSubmit()
         return true
@@ -111,6 +114,12 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
   })
   editor.on('destroy', followStore(editor))
   return editor
+}
+
+/** "Add attachment" while the draft has the focus; elsewhere the same keys archive. */
+export function isAttachShortcut(event: KeyboardEvent): boolean {
+  const { metaKey, ctrlKey, shiftKey, altKey } = event
+  return (metaKey || ctrlKey) && shiftKey && !altKey && latinKey(event).toLowerCase() === 'a'
 }
 
 /** The lines of an address stay together. Left to itself, the editor makes a paragraph of each. */

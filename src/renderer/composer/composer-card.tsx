@@ -2,9 +2,9 @@ import type { Editor } from '@tiptap/core'
 import { Paperclip } from 'lucide-react'
 import { motion, useIsPresent } from 'motion/react'
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { latinKey } from '../kit/latin-key.ts'
 import { BELOW_NOTICES, linkButton } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
+import { isAttachShortcut } from './body-editor.ts'
 import type { ComposeDraft } from './compose-draft.ts'
 import { ComposeEditor } from './compose-editor.tsx'
 import { isEditable, isSending, useCompose } from './compose-store.ts'
@@ -83,7 +83,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Tab' && !event.shiftKey) goToNextField(event)
     if (isSendShortcut(event)) void sendComposer()
-    if (!isAttachShortcut(event) || sending) return
+    if (!isAttachShortcut(event.nativeEvent) || sending) return
     event.preventDefault()
     pickFiles()
   }
@@ -228,10 +228,4 @@ function isSendShortcut({ nativeEvent, target }: KeyboardEvent<HTMLElement>): bo
   const { key, metaKey, ctrlKey, isComposing, repeat, defaultPrevented } = nativeEvent
   if (key !== 'Enter' || !(metaKey || ctrlKey) || isComposing || repeat || defaultPrevented) return false
   return !(target as Element).closest('form, button')
-}
-
-/** "Add attachment" while the card has the focus; elsewhere the same keys archive. */
-function isAttachShortcut({ nativeEvent }: KeyboardEvent): boolean {
-  const { metaKey, ctrlKey, shiftKey, altKey } = nativeEvent
-  return (metaKey || ctrlKey) && shiftKey && !altKey && latinKey(nativeEvent).toLowerCase() === 'a'
 }

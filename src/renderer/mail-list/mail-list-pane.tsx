@@ -101,7 +101,7 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
           />
         )}
         {complete && rows && view.kind !== 'label' && (
-          <OlderMailFooter key={JSON.stringify(older)} folders={older} empty={rows.length === 0} />
+          <OlderMailFooter key={JSON.stringify(older)} folders={older} rows={rows.length} />
         )}
       </div>
       {!fill && (

@@ -10,14 +10,17 @@ import { hasOlderMailIn, loadOlderMailIn, olderMailLoads, subscribeOlderMailLoad
 /** So far below the view that the next page is there before the user is. */
 const PREFETCH_MARGIN = '0px 0px 320px 0px'
 
+/** What has been stored shows in the list by then. */
+const SHOWN_AFTER_MS = 100
+
 interface OlderMailFooterProps {
   readonly folders: readonly FolderReference[]
-  /** The list above has no rows. */
-  readonly empty: boolean
+  /** How many rows the list above has. */
+  readonly rows: number
 }
 
 /** The end of the list, which fetches older mail as it comes near. */
-export function OlderMailFooter({ folders, empty }: OlderMailFooterProps) {
+export function OlderMailFooter({ folders, rows }: OlderMailFooterProps) {
   const keys = folders.map(({ accountId, folder }) => folderKey(accountId, folder))
   const hasOlder = useLiveQuery(`older mail ${keys.join()}`, () => hasOlderMailIn(folders))
   const loads = useSyncExternalStore(subscribeOlderMailLoads, olderMailLoads)
@@ -25,19 +28,32 @@ export function OlderMailFooter({ folders, empty }: OlderMailFooterProps) {
   const running = useRef(false)
   const footer = useRef<HTMLDivElement>(null)
 
-  const load = useCallback(async () => {
-    if (running.current || !hasOlder) return
-    running.current = true
-    setLoading(true)
-    try {
-      await loadOlderMailIn(folders)
-    } catch (error) {
-      toastError(error, 'Could not load older mail.')
-    } finally {
-      running.current = false
-      setLoading(false)
-    }
-  }, [folders, hasOlder])
+  const rowsNow = useRef(rows)
+  useEffect(() => {
+    rowsNow.current = rows
+  }, [rows])
+
+  const load = useCallback(
+    async (untilSomeShow = false) => {
+      if (running.current || !hasOlder) return
+      running.current = true
+      setLoading(true)
+      try {
+        const before = rowsNow.current
+        // A page may hold nothing for this list: All Mail has what lies in the inbox, too, and the archive doesn't show it.
+        while ((await loadOlderMailIn(folders)).added > 0 && untilSomeShow) {
+          await new Promise((resolve) => setTimeout(resolve, SHOWN_AFTER_MS))
+          if (rowsNow.current > before || !footer.current) break
+        }
+      } catch (error) {
+        toastError(error, 'Could not load older mail.')
+      } finally {
+        running.current = false
+        setLoading(false)
+      }
+    },
+    [folders, hasOlder]
+  )
 
   useEffect(() => {
     const element = footer.current
@@ -63,11 +79,11 @@ export function OlderMailFooter({ folders, empty }: OlderMailFooterProps) {
         </span>
       ) : hasOlder ? (
         // Scrolling here is enough. As a stop of the Tab key it would take everyone from their row to the list's end.
-        <button type="button" tabIndex={-1} className={pillTinted} onClick={() => void load()}>
+        <button type="button" tabIndex={-1} className={pillTinted} onClick={() => void load(true)}>
           Load older mail
         </button>
       ) : (
-        !empty && 'No older mail'
+        rows > 0 && 'No older mail'
       )}
     </div>
   )
