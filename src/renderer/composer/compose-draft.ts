@@ -28,6 +28,6 @@ export type ComposeAttachment = PickedFile | ForwardedFile
 export interface ComposeDraft extends Omit<SavedDraft, 'showBcc' | 'attachments' | 'unsavedFiles' | 'updatedAt'> {
   readonly showBcc: boolean
   readonly attachments: readonly ComposeAttachment[]
-  /** Names of picked files that a restart has cost the draft, until they are attached again. */
+  /** Names of files that the draft lacks until they are attached: a restart has cost it them, or a forward had no room. */
   readonly missingFiles?: readonly string[]
 }

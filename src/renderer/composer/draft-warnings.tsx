@@ -12,7 +12,7 @@ export function DraftWarnings({ draft: { maybeSent, missingFiles } }: { readonly
     <>
       {maybeSent && <Warning text="This message may have been sent already. Check before sending it again." />}
       {missingFiles && (
-        <Warning text={`No longer attached: ${missingFiles.join(', ')}`}>
+        <Warning text={`Not attached: ${missingFiles.join(', ')}`}>
           <IconButton label="Dismiss" size="sm" disabled={sending} onClick={dismiss}>
             <X size={15} />
           </IconButton>

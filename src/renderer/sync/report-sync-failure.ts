@@ -22,7 +22,7 @@ export async function reportingFailure(folder: FolderReference, look: () => Prom
     syncFailures.succeeded(folder)
     const told = onScreen()
     const others = told.filter(({ accountId }) => accountId !== folder.accountId)
-    // The other notices go by themselves.
+    // A notice in which nobody has to sign in goes by itself.
     if (others.length < told.length && told.some(needsUser)) show(others)
   } catch (error) {
     if (isAccountRemoved(error)) return
