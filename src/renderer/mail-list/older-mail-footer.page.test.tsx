@@ -12,20 +12,27 @@ import { OlderMailFooter } from './older-mail-footer.tsx'
 
 provideDemoBridge(createDemoBridge)
 
-test('one press goes on past pages of which the list shows nothing', async () => {
+test.each([
+  { showing: 'none', every: Number.POSITIVE_INFINITY, pages: 30, says: 'No older mail' },
+  { showing: 'every other', every: 2, pages: 20, says: 'Load older mail' }
+])('one press goes on past pages of which the list shows little: $showing', async ({ every, pages, says }) => {
   await clearDatabase()
   useApp.getState().setAccounts([{ id: 'account', email: 'me@example.org' } as MailAccount])
   const folder = { accountId: 'account', folder: 'Archive' }
-  await db.syncStates.put({ ...folder, uidValidity: 1, highestUid: 9, oldestUid: 9, lastSyncAt: 1 })
-  vi.spyOn(getBridge().mail, 'fetchOlder').mockImplementation(async ({ beforeUid }) => {
-    const oldestUid = beforeUid - 1
-    const messages = [makeMessage({ ...folder, uid: oldestUid })]
-    return { ...folder, uidValidity: 1, oldestUid, messages, exhausted: oldestUid === 1, reset: false }
-  })
+  const folders = [folder]
+  await db.syncStates.put({ ...folder, uidValidity: 1, highestUid: 31, oldestUid: 31, lastSyncAt: 1 })
   const frame = document.body.appendChild(document.createElement('div'))
   const root = createRoot(frame)
   onTestFinished(() => root.unmount())
-  root.render(<OlderMailFooter folders={[folder]} rows={3} />)
+  const fetchOlder = vi.spyOn(getBridge().mail, 'fetchOlder').mockImplementation(async ({ beforeUid }) => {
+    const oldestUid = beforeUid - 1
+    const messages = [makeMessage({ ...folder, uid: oldestUid })]
+    root.render(<OlderMailFooter folders={folders} rows={1 + Math.floor((31 - oldestUid) / every)} />)
+    return { ...folder, uidValidity: 1, oldestUid, messages, exhausted: oldestUid === 1, reset: false }
+  })
+  onTestFinished(() => fetchOlder.mockRestore())
+  root.render(<OlderMailFooter folders={folders} rows={1} />)
   await page.getByRole('button', { name: 'Load older mail' }).click()
-  await expect.element(page.getByText('No older mail')).toBeVisible()
+  await expect.element(page.getByText(says)).toBeVisible()
+  expect(fetchOlder).toHaveBeenCalledTimes(pages)
 })

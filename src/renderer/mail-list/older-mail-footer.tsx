@@ -13,6 +13,9 @@ const PREFETCH_MARGIN = '0px 0px 320px 0px'
 /** What has been stored shows in the list by then. */
 const SHOWN_AFTER_MS = 100
 
+/** How many rows are worth a press. */
+const ROWS_PER_PRESS = 10
+
 interface OlderMailFooterProps {
   readonly folders: readonly FolderReference[]
   /** How many rows the list above has. */
@@ -40,10 +43,10 @@ export function OlderMailFooter({ folders, rows }: OlderMailFooterProps) {
       setLoading(true)
       try {
         const before = rowsNow.current
-        // A page may hold nothing for this list: All Mail has what lies in the inbox, too, and the archive doesn't show it.
+        // A page may hold little for this list: All Mail has what lies in the inbox, too, and the archive doesn't show it.
         while ((await loadOlderMailIn(folders)).added > 0 && untilSomeShow) {
           await new Promise((resolve) => setTimeout(resolve, SHOWN_AFTER_MS))
-          if (rowsNow.current > before || !footer.current) break
+          if (rowsNow.current >= before + ROWS_PER_PRESS || !footer.current) break
         }
       } catch (error) {
         toastError(error, 'Could not load older mail.')
