@@ -2,13 +2,15 @@ const CONTROLS = 'button, a, input, select, [role="button"], [role="menuitem"], 
 
 /** Hardly a double click takes longer, while whoever clears a list with the mouse takes longer for each mail. */
 const DOUBLE_CLICK_MS = 300
+/** Nobody clears a list with anything but buttons, or begins so soon to write where one has just been. */
+const SLOW_DOUBLE_CLICK_MS = 500
 /** A hand may shake. */
 const DOUBLE_CLICK_PX = 4
 
 /**
  * Many people double-click everything. What the first click has put under the pointer must not take the second one:
  * it would press what nobody has seen yet, such as "Send" on the next draft, or close what has just opened. Nor must a
- * control with `data-once`, which by then acts on the next mail.
+ * control with `data-once`, which by then acts on the next mail or opens a second window.
  */
 export function heedFirstClicks(): () => void {
   const listening = new AbortController()
@@ -22,7 +24,8 @@ export function heedFirstClicks(): () => void {
   }
   const onPress = (event: PointerEvent) => {
     const { timeStamp: at, clientX: x, clientY: y } = event
-    isSecond = at - first.at < DOUBLE_CLICK_MS && Math.hypot(x - first.x, y - first.y) <= DOUBLE_CLICK_PX
+    const limit = controlAt(event)?.matches(':not(input)') ? DOUBLE_CLICK_MS : SLOW_DOUBLE_CLICK_MS
+    isSecond = at - first.at < limit && Math.hypot(x - first.x, y - first.y) <= DOUBLE_CLICK_PX
     if (!isSecond) first = { control: controlAt(event), at, x, y }
     else if (!isMeant(event)) event.stopImmediatePropagation()
   }

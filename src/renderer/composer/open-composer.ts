@@ -77,6 +77,9 @@ export function discardComposer(): void {
   if (!draft || (draft.text.trim() === '' && state.draft?.text.trim() === '' && !hasPickedFiles(draft))) return
   const run = () => {
     storeDraft(draft)
+    if (useCompose.getState().draft) {
+      useUi.getState().pushToast({ message: 'Draft restored. It opens when you close this one.' })
+    }
     openWhenFree(draft)
   }
   useUi.getState().pushToast({ message: 'Draft discarded', action: { label: 'Undo', run } })

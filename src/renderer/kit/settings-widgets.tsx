@@ -95,8 +95,8 @@ export function SettingsRow({ title, description, control }: SettingsRowProps) {
   }
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control is made below.
-    <label className={`flex min-h-13 items-center gap-4 py-2.5 ${rowSeparator}`}>
-      <span className="min-w-0 flex-1">
+    <label className={`flex min-h-13 flex-wrap items-center gap-x-4 gap-y-2 py-2.5 ${rowSeparator}`}>
+      <span className="min-w-0 flex-1 basis-48">
         <span id={`${id}-title`} className={`block ${description ? 'font-medium' : ''}`}>
           {title}
         </span>

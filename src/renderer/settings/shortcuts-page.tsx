@@ -101,7 +101,7 @@ export function KeyboardSettingsTab() {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: with no control on the page, the keyboard could not scroll it.
         tabIndex={0}
         aria-label="Shortcuts"
-        className={`columns-2 gap-6 *:mb-6 *:break-inside-avoid ${FOCUS_RING}`}
+        className={`columns-[260px_2] gap-6 *:mb-6 *:break-inside-avoid ${FOCUS_RING}`}
       >
         {SHORTCUT_GROUPS.map((group) => (
           <GroupCard key={group.title} {...group} />

@@ -6,7 +6,7 @@ const STALE_MS = 1000
 
 const followers = new Set<() => void>()
 let now = Date.now()
-let timer: ReturnType<typeof setInterval> | undefined
+let timer: ReturnType<typeof setTimeout> | undefined
 
 /** The present time, renewed every minute and whenever the window gets the focus. One timer serves all. */
 export function useNow(): number {
@@ -20,19 +20,22 @@ function read(): number {
 
 function follow(follower: () => void): () => void {
   if (followers.size === 0) {
-    timer = setInterval(renew, MINUTE_MS)
+    // Whoever changes between views starts following anew each time, and must not put off the next minute.
+    timer = setTimeout(renew, Math.min(now + MINUTE_MS - Date.now(), MINUTE_MS))
     window.addEventListener('focus', renew)
   }
   followers.add(follower)
   return () => {
     followers.delete(follower)
     if (followers.size > 0) return
-    clearInterval(timer)
+    clearTimeout(timer)
     window.removeEventListener('focus', renew)
   }
 }
 
 function renew(): void {
+  clearTimeout(timer)
+  timer = setTimeout(renew, MINUTE_MS)
   now = Date.now()
   for (const follower of [...followers]) follower()
 }

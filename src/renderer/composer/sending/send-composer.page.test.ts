@@ -91,11 +91,14 @@ test.each<[string, Partial<ComposeDraft>]>([
   expect(toasts()).toEqual([message])
 })
 
-test('a message that lost its files to a restart leaves without them only when the user says so', async () => {
+test.each<[string, Partial<ComposeDraft>]>([
+  ['lost its files to a restart', { missingFiles: ['beach.jpg'] }],
+  ['has a blank that the AI left', { aiAssisted: true, text: 'See you on [day].' }]
+])('a message that %s leaves as it is only when the user says so', async (_, fields) => {
   const root = createRoot(document.body.appendChild(document.createElement('div')))
   onTestFinished(() => root.unmount())
   root.render(createElement(ConfirmDialog))
-  open({ missingFiles: ['beach.jpg'] })
+  open(fields)
   const first = sendComposer()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await first

@@ -23,15 +23,15 @@ export async function sendComposer(): Promise<void> {
 }
 
 export function confirmBlanks(): Promise<boolean> {
-  return confirmAction('This reply still has blanks in [brackets]. Send it anyway?', 'Send')
+  return confirmAction('This message still has blanks in [brackets]. Send it anyway?', 'Send')
 }
 
 function confirmMissing(files: readonly string[]): Promise<boolean> {
   return confirmAction('Send this message without these files?', 'Send', files.join(', '))
 }
 
-function hasBlanks({ aiReply, text }: ComposeDraft): boolean {
-  return aiReply === true && hasReplyBlanks(text)
+function hasBlanks({ aiReply, aiAssisted, text }: ComposeDraft): boolean {
+  return (aiReply || aiAssisted) === true && hasReplyBlanks(text)
 }
 
 async function mayLeaveStill(draft: ComposeDraft): Promise<boolean> {

@@ -19,9 +19,8 @@ export function useSavedText(stored: string, persist: (text: string) => Promise<
   useEffect(() => {
     latestPersist.current = persist
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new stored text takes the place of a typed one that was saved.
   useEffect(() => {
-    if (!saver.isPending()) setTyped(null)
+    if (saver.isSettled(stored)) setTyped(null)
   }, [stored, saver])
   useEffect(() => () => void saver.flush(), [saver])
   return {
@@ -36,12 +35,16 @@ export function useSavedText(stored: string, persist: (text: string) => Promise<
 
 function createSaver(persist: (text: string) => Promise<unknown>) {
   let pending: string | null = null
+  /** What has been saved and hasn't come back from the store yet, and the last that has. */
+  let saved: readonly string[] = []
   let timer: ReturnType<typeof setTimeout> | undefined
   const save = singleFlight(async () => {
     clearTimeout(timer)
+    timer = undefined
     try {
       while (pending !== null) {
         const text = pending
+        saved = [...saved, text]
         await persist(text)
         if (pending === text) pending = null
       }
@@ -54,11 +57,16 @@ function createSaver(persist: (text: string) => Promise<unknown>) {
   const flush = () => save()
   return {
     flush,
-    isPending: () => pending !== null,
+    /** Whether this stored text may show: nothing typed has still to be saved, or to come back from the store. */
+    isSettled(stored: string) {
+      const own = saved.lastIndexOf(stored)
+      saved = own < 0 ? [] : saved.slice(own)
+      return pending === null && saved.length <= 1
+    },
+    /** Doesn't wait for a pause: a program that ends would take all that was typed without one. */
     saveSoon(text: string) {
       pending = text
-      clearTimeout(timer)
-      timer = setTimeout(flush, SAVE_DELAY_MS)
+      timer ??= setTimeout(flush, SAVE_DELAY_MS)
     }
   }
 }
