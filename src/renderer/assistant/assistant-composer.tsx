@@ -2,6 +2,7 @@ import { ArrowUp, Square } from 'lucide-react'
 import type { KeyboardEvent } from 'react'
 import { canUseAi, hasAiAccess, wayToAi } from '../insights/ai-access.ts'
 import { BELOW_NOTICES, FOCUS_RING, pillPrimary } from '../kit/styles.ts'
+import { undoAtOnce } from '../kit/undo-at-once.ts'
 import { useApp } from '../state/app.ts'
 import { offerAi, stopAssistant } from './ask.ts'
 import { useAssistant } from './assistant-store.ts'
@@ -33,6 +34,7 @@ function MessageBox() {
     <div className={`${BOX} items-end gap-1.5 transition-colors has-[textarea:focus]:border-accent`}>
       <AttachMailMenu disabled={running} />
       <textarea
+        ref={undoAtOnce}
         // biome-ignore lint/a11y/noAutofocus: whoever opens the panel wants to ask.
         autoFocus
         data-message-box

@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { Suspense, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -12,6 +12,7 @@ import { PopoverClose, PopoverContent, PopoverRoot, PopoverTrigger } from './pop
 import { ResizeHandle } from './resize-handle.tsx'
 import { SettingsRow } from './settings-widgets.tsx'
 import { Switch } from './switch.tsx'
+import { undoAtOnce } from './undo-at-once.ts'
 
 let root: Root
 beforeEach(() => {
@@ -165,4 +166,17 @@ test.each([
   if (movesOn) next.focus()
   await closed.promise
   expect(document.activeElement?.textContent).toBe(place)
+})
+
+function Note() {
+  const [text, setText] = useState('The draft')
+  return <textarea ref={undoAtOnce} value={text} onChange={({ target }) => setText(target.value)} />
+}
+
+test('what was typed over a text is undone in one go', async () => {
+  root.render(<Note />)
+  const field = page.getByRole('textbox')
+  await field.click()
+  await userEvent.keyboard('{Control>}a{/Control}Mine{Control>}z{/Control}')
+  await expect.element(field).toHaveValue('The draft')
 })

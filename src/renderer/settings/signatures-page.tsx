@@ -4,6 +4,7 @@ import { accountNameWithEmail } from '../../shared/mail-account.ts'
 import { MAX_SIGNATURE_CHARS, saveSignature, useSignatures } from '../composer/signatures.ts'
 import { ProviderIcon } from '../kit/provider-icon.tsx'
 import { SettingsCard, SettingsSection, SettingsSelect } from '../kit/settings-widgets.tsx'
+import { undoAtOnce } from '../kit/undo-at-once.ts'
 import { useApp } from '../state/app.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
@@ -71,6 +72,7 @@ interface SignatureFieldProps {
 function SignatureField({ account, text, onChange }: SignatureFieldProps) {
   return (
     <textarea
+      ref={undoAtOnce}
       aria-label={`Signature for ${account.email}`}
       rows={6}
       maxLength={MAX_SIGNATURE_CHARS}

@@ -4,6 +4,7 @@ import { MAX_TEXT_EDIT_INSTRUCTION_CHARS } from '../../../shared/ai-limits.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { SparkleIcon } from '../../kit/icons.tsx'
 import { pillTinted, smallPrimary } from '../../kit/styles.ts'
+import { undoAtOnce } from '../../kit/undo-at-once.ts'
 import type { SelectionEdit } from '../../selection/selection-edits.ts'
 import { floatingPanel } from '../../selection/toolbar-parts.tsx'
 
@@ -49,7 +50,10 @@ export function SelectionInstructionCard(props: SelectionInstructionCardProps) {
         <h2 className="font-semibold">Edit in your own words</h2>
       </div>
       <textarea
-        ref={field}
+        ref={(element) => {
+          field.current = element
+          undoAtOnce(element)
+        }}
         data-selectable
         rows={3}
         dir="auto"

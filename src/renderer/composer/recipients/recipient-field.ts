@@ -25,17 +25,29 @@ export function withSuggestion(field: string, address: MailAddress): string {
   return `${field.slice(0, isSurname ? before.start : start)}${formatAddress(address)}, `
 }
 
-/** A person as other programs copy them, "Lee, Ann <ann@…>", or as a row of a spreadsheet. */
-const COPIED_PERSON = /^([^"@<]*)[<\t]([^\s<>]+@[^\s<>]+)>?$/
+/** A person as other programs copy them: "Lee, Ann <ann@…>". */
+const COPIED_PERSON = /^([^"@<]*)<([^\s<>]+@[^\s<>]+)>?$/
 
 /** A copied list as the field needs it: in one line, with quotes around names that have a comma. */
 export function pastedRecipients(text: string): string {
-  const entries = text.split(/[;\r\n]+/).map((entry) => entry.trim())
-  const people = entries.map((entry) => {
-    const [, name = '', email] = COPIED_PERSON.exec(entry) ?? []
-    return email ? formatAddress({ name: squashWhitespace(name), email }) : entry
-  })
-  return people.filter((entry) => entry !== '').join(', ')
+  const entries = text.split(/[;\r\n]+/).map(pastedEntry)
+  return entries.filter((entry) => entry !== '').join(', ')
+}
+
+/** Of a spreadsheet's row, the address and the cells before it, which name its owner. */
+function pastedEntry(entry: string): string {
+  const cells = entry.split('\t').flatMap((cell) => cell.trim() || [])
+  const found = cells.findIndex((cell) => cell.includes('@'))
+  // One that is mistyped stands last, too, and counts once it is corrected in its place.
+  const at = found < 0 ? cells.length - 1 : found
+  const cell = cells[at] ?? ''
+  const [, name = '', email] = COPIED_PERSON.exec(cell) ?? []
+  if (email) return formatAddress({ name: squashWhitespace(name), email })
+  const names = at > 0 ? cells.slice(0, at) : cells.slice(1, 2)
+  // A cell may hold the addresses of both parents.
+  return names.length === 0 || cell.includes(',')
+    ? cell
+    : formatAddress({ name: squashWhitespace(names.join(' ')), email: cell })
 }
 
 /** Who is in the field already, by address. */

@@ -12,6 +12,7 @@ import { reserveFocus } from '../../kit/focus-lost.ts'
 import { formatListTime } from '../../kit/formats.ts'
 import { displayName, formatAddress } from '../../kit/people.ts'
 import { FOCUS_RING, linkButton, pillPrimary, pillTinted, quietButton } from '../../kit/styles.ts'
+import { undoAtOnce } from '../../kit/undo-at-once.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
 import { discardReplyDraft, editReplyDraftInComposer, rewriteReplyDraft, sendReplyDraft } from '../reply-actions.ts'
@@ -64,6 +65,7 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
           To <bdi>{recipients.map(recipientLabel).join(', ')}</bdi>
         </p>
         <textarea
+          ref={undoAtOnce}
           aria-label={`Reply to ${displayName(from)}`}
           data-place={QUEUE_PLACE}
           data-reply={id}

@@ -6,6 +6,7 @@ import { type ReplyDraftSettings, saveReplySettings } from '../../insights/repli
 import { SettingsCard, SettingsRow, SettingsSelect } from '../../kit/settings-widgets.tsx'
 import { linkButton, rowSeparator } from '../../kit/styles.ts'
 import { Switch } from '../../kit/switch.tsx'
+import { undoAtOnce } from '../../kit/undo-at-once.ts'
 import { useApp } from '../../state/app.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { useUi } from '../../state/ui.ts'
@@ -112,6 +113,7 @@ function AboutMe({ stored }: { readonly stored: string }) {
         Anything Pelliwick should keep in mind in every reply. It is given to the AI with each email.
       </p>
       <textarea
+        ref={undoAtOnce}
         id={id}
         aria-describedby={`${id}-hint`}
         rows={3}

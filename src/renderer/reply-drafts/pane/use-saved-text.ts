@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import { singleFlight } from '../../../shared/single-flight.ts'
 import { toastError } from '../../state/toast-error.ts'
 
-const SAVE_DELAY_MS = 500
+/** Nobody finds the keys sooner that end the program. */
+const SAVE_DELAY_MS = 200
 
 interface SavedText {
   readonly text: string

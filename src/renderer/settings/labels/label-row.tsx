@@ -5,6 +5,7 @@ import type { SmartLabel } from '../../../shared/insight.ts'
 import { IconButton } from '../../kit/icon-button.tsx'
 import { SmartLabelIcon } from '../../kit/icons.tsx'
 import { FOCUS_RING, rowSeparator } from '../../kit/styles.ts'
+import { undoAtOnce } from '../../kit/undo-at-once.ts'
 import { toastError } from '../../state/toast-error.ts'
 import { db } from '../../store/database.ts'
 import { editSmartLabel } from '../../store/labels.ts'
@@ -45,6 +46,7 @@ export function LabelRow({ label }: { readonly label: SmartLabel }) {
           className={`${inlineField} text-ellipsis font-medium`}
         />
         <textarea
+          ref={undoAtOnce}
           aria-label="Label description"
           rows={1}
           value={description}
