@@ -68,7 +68,13 @@ function Unavailable() {
   return (
     <div className={`${BOX} items-center gap-3 pl-5`}>
       <p className="flex-1 text-ink-secondary">{text}</p>
-      <button type="button" className={pillPrimary} onClick={offerAi}>
+      <button
+        type="button"
+        // biome-ignore lint/a11y/noAutofocus: with the keyboard elsewhere, Escape would not close the panel.
+        autoFocus
+        className={pillPrimary}
+        onClick={offerAi}
+      >
         {action}
       </button>
     </div>
