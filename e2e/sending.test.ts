@@ -7,7 +7,7 @@ import { type Dovecot, deliver, startDovecot } from './servers/dovecot.ts'
 import { startRelay } from './servers/relay.ts'
 import { startSmtp } from './servers/smtp.ts'
 
-const WARNING = 'This message may have been sent already. Check before sending it again.'
+const WARNING = 'This message may have been sent already, even if Sent doesn’t show it. Ask before sending it again.'
 
 let program: Launched
 afterEach(() => program.close())

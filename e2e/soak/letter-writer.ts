@@ -75,7 +75,7 @@ export class LetterWriter {
     await recipients.fill('ann@example.org')
     const letter = await this.write(body, await body.textContent())
     const insist = () => this.warned.set(letter, (this.warned.get(letter) ?? 0) + 1)
-    if (await page.getByText('This message may have been sent already.').isVisible()) insist()
+    if (await page.getByText('This message may have been sent already').isVisible()) insist()
     const since = Date.now()
     // Each reply that waits beside the composer has such a button, too.
     await page.locator('header', { has: recipients }).getByRole('button', { name: 'Send', exact: true }).click()

@@ -10,7 +10,9 @@ export function DraftWarnings({ draft: { maybeSent, missingFiles } }: { readonly
   const sending = useCompose(isSending)
   return (
     <>
-      {maybeSent && <Warning text="This message may have been sent already. Check before sending it again." />}
+      {maybeSent && (
+        <Warning text="This message may have been sent already, even if Sent doesn’t show it. Ask before sending it again." />
+      )}
       {missingFiles && (
         <Warning text={`Not attached: ${missingFiles.join(', ')}`}>
           <IconButton label="Dismiss" size="sm" disabled={sending} onClick={dismiss}>
