@@ -63,13 +63,14 @@ test('sums, names and dates stay as they are written', async () => {
   expect(compose().draft?.text).toBe([...lines, lines.join('\n')].join('\n\n'))
 })
 
-test('below a pasted table there is a line to write on', async () => {
+test('who has pasted a table writes on below it', async () => {
   const data = new DataTransfer()
   data.setData('text/html', '<table><tr><td>Apples</td></tr></table>')
+  await userEvent.keyboard('We need:{Enter}')
   paste(data)
-  editor.commands.focus('end')
   await userEvent.keyboard('Regards')
-  expect(compose().draft?.text).toBe('Apples\n\nRegards')
+  expect(compose().draft?.text).toBe('We need:\n\nApples\n\nRegards')
+  expect(html()).toMatch(/<\/table><p>Regards<\/p>$/)
 })
 
 test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (modifier) => {

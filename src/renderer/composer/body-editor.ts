@@ -3,6 +3,7 @@ import { TableKit } from '@tiptap/extension-table'
 import { closeHistory } from '@tiptap/pm/history'
 import { Fragment, type ParseOptions, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
+import { isInTable } from '@tiptap/pm/tables'
 import StarterKit from '@tiptap/starter-kit'
 import { ENDS_ADDRESS } from '../../shared/web-links.ts'
 import { latinKey } from '../kit/latin-key.ts'
@@ -101,6 +102,7 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
         return true
       },
       clipboardTextParser: parsePastedText,
+      transformPasted: (slice, { state }) => (isInTable(state) ? slice : withLineBelowTable(slice)),
       // The card around the editor attaches dropped files.
       handleDrop: (_view, { dataTransfer }) => carriesFiles(dataTransfer)
     },
@@ -131,6 +133,14 @@ function parsePastedText(text: string, place: ResolvedPos): Slice {
     schema.node('paragraph', null, (block.match(/\n|[^\n]+/g) ?? []).map(inline))
   )
   return new Slice(Fragment.from(paragraphs), 1, 1)
+}
+
+/** Whoever pastes a table writes on below it, not in its last cell. */
+function withLineBelowTable(slice: Slice): Slice {
+  const { content, openStart } = slice
+  const last = content.lastChild
+  if (last?.type.name !== 'table') return slice
+  return new Slice(content.addToEnd(last.type.schema.node('paragraph')), openStart, 1)
 }
 
 function followStore(editor: Editor): () => void {

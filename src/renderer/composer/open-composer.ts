@@ -23,12 +23,11 @@ export async function openComposer(
   mail?: MailMessage,
   { all = false }: ComposerOptions = {}
 ): Promise<boolean> {
-  const { draft, setLayout } = useCompose.getState()
+  const { draft } = useCompose.getState()
   const replies = { accounts: useApp.getState().accounts, all }
   // A double click on "Reply" asks for one reply.
   if (draft && !isSending({ draft }) && mail && mode === 'reply' && isUntouchedReply(draft, mail, replies)) {
-    setLayout('docked')
-    useUi.getState().setAssistantOpen(false)
+    showComposer()
     return true
   }
   if (!(await confirmDiscardCurrent())) return false
@@ -57,6 +56,12 @@ export async function confirmDiscardCurrent(): Promise<boolean> {
   // The answer was about this draft; another may have been opened in the meantime.
   const current = useCompose.getState().draft
   return !current || current.id === draft.id || isEmpty(current) || isSending({ draft: current })
+}
+
+/** Shows the open draft, which may have been folded away. */
+export function showComposer(): void {
+  useCompose.getState().setLayout('docked')
+  useUi.getState().setAssistantOpen(false)
 }
 
 /** Shows the draft in place of any other, without asking. */

@@ -1,5 +1,5 @@
 import { createQueuedReply } from '../composer/create-draft.ts'
-import { openReplyDraft, sendingAccount } from '../composer/open-reply-draft.ts'
+import { letterOf, openReplyDraft, sendingAccount } from '../composer/open-reply-draft.ts'
 import { checkDraft } from '../composer/sending/check-draft.ts'
 import { cardAtLastLook } from '../composer/sending/last-look.ts'
 import { confirmBlanks } from '../composer/sending/send-composer.ts'
@@ -25,6 +25,8 @@ export async function sendReplyDraft(id: string): Promise<boolean> {
   const account = seen && sendingAccount(seen)
   if (!seen || !account) return false
   if (seen.text.trim() === '') return refuse('The reply is empty.')
+  const edited = letterOf(id)
+  if (edited && edited.text !== seen.text && !(await confirmUnchanged())) return false
   if (hasReplyBlanks(seen.text) && !(await confirmBlanks())) return false
   const letter = createQueuedReply(account.id, seen, await findByMessageId(db, account.id, seen.messageId))
   const problem = checkDraft(letter)
@@ -37,6 +39,10 @@ export async function sendReplyDraft(id: string): Promise<boolean> {
   }
   const sent = await whileBusy(id, 'sending', () => sendDraft(letter, { keptByCaller: true, mayLeave }))
   return sent ?? false
+}
+
+function confirmUnchanged(): Promise<boolean> {
+  return confirmAction('Send this reply without your changes?', 'Send', 'They are only in the composer.')
 }
 
 export async function discardReplyDraft(id: string): Promise<void> {

@@ -154,6 +154,17 @@ test('the composer doesn’t send unasked what the card has sent meanwhile', asy
   expect(send).toHaveBeenCalledOnce()
 })
 
+test('changes that wait in the folded composer are neither left out unasked nor thrown away', async () => {
+  await editReplyDraftInComposer(id)
+  useCompose.getState().setBody('<p>Mine.</p>', 'Mine.')
+  useCompose.getState().setLayout('minimized')
+  const fromCard = sendReplyDraft(id)
+  await answer('Cancel')
+  expect(await fromCard).toBe(false)
+  await editReplyDraftInComposer(id)
+  expect(useCompose.getState()).toMatchObject({ layout: 'docked', draft: { text: 'Mine.' } })
+})
+
 test('the composer looks before it sends; should the page end meanwhile, nobody doubts that nothing has left', async () => {
   const news = Promise.withResolvers<never>()
   await editReplyDraftInComposer(id)
