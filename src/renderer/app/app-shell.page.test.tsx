@@ -196,6 +196,15 @@ test('a double click presses only what its first click has hit', async () => {
   await expect.element(row(second)).toBeVisible()
 })
 
+test('undoing once too often changes no other field', async () => {
+  useCompose.getState().open(createDraft('account'))
+  await page.getByRole('combobox', { name: 'To' }).fill('')
+  await press('ann@example.org')
+  await page.getByRole('textbox', { name: 'Subject' }).click()
+  await press('Lunch{Control>}zzz{/Control}')
+  expect(useCompose.getState().draft).toMatchObject({ to: 'ann@example.org', subject: '' })
+})
+
 test('keys step through the list and act on the open mail, or on all that is checked', async () => {
   await press('j')
   expect(opened()).toBe(first.id)

@@ -28,6 +28,7 @@ import { useShortcuts } from './commands/use-shortcuts.ts'
 import { DemoWindowButtons } from './demo-window-buttons.tsx'
 import { heedFirstClicks } from './heed-first-clicks.ts'
 import { keepKeyboardPlace } from './keep-keyboard-place.ts'
+import { keepUndoInField } from './keep-undo-in-field.ts'
 import { SidebarRail } from './rail.tsx'
 import { Sidebar } from './sidebar/sidebar.tsx'
 import { Toasts } from './toasts.tsx'
@@ -41,6 +42,7 @@ export function AppShell() {
   useShortcuts()
   useEffect(keepKeyboardPlace, [])
   useEffect(heedFirstClicks, [])
+  useEffect(keepUndoInField, [])
   const welcome = useWelcome()
   return (
     <>

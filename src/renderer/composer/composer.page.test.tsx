@@ -94,6 +94,21 @@ test('people are suggested for the address being typed, by key or by click', asy
   await expect.element(to()).toHaveFocus()
 })
 
+test('undoing the choice of a person doesn’t bring back another beside them', async () => {
+  void openComposer('new')
+  await to().click()
+  await userEvent.keyboard('le')
+  await page.getByRole('option', { name: 'Leo' }).click()
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}ann')
+  await page.getByRole('option', { name: 'Ann' }).click()
+  const fields = [compose().draft?.to]
+  for (let undone = 0; undone < 3; undone++) {
+    await userEvent.keyboard('{Control>}z{/Control}')
+    fields.push(compose().draft?.to)
+  }
+  expect(fields).toEqual(['Ann Lee <ann@example.org>, ', 'ann', 'Leo <leo@example.org>, ', 'le'])
+})
+
 test('a letter can be sent from each of its fields by key', async () => {
   await openComposer('new')
   await expect.element(to()).toHaveFocus()

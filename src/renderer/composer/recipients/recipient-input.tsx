@@ -37,8 +37,9 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
     onChange(text)
   }
   const choose = ({ address }: Contact) => {
+    document.execCommand('selectAll')
+    insertText(withSuggestion(value, address))
     setTyped(null)
-    onChange(withSuggestion(value, address))
   }
 
   const pressKey = (event: KeyboardEvent) => {
@@ -130,6 +131,10 @@ function pasteRecipients(event: ClipboardEvent): void {
   const recipients = pastedRecipients(text)
   if (recipients === text) return
   event.preventDefault()
-  // The one way to insert text that the field's own undo knows of.
-  document.execCommand('insertText', false, recipients)
+  insertText(recipients)
+}
+
+/** In place of what is selected, and the one way that the field's own undo knows of: it would mix up people. */
+function insertText(text: string): void {
+  document.execCommand('insertText', false, text)
 }
