@@ -1,32 +1,35 @@
 const CONTROLS = 'button, a, input, select, [role="button"], [role="menuitem"], [role="option"]'
 
-/** Hardly a double click takes longer, while whoever clears a list with the mouse takes longer for each mail. */
-const DOUBLE_CLICK_MS = 300
-/** Nobody clears a list with anything but buttons, or begins so soon to write where one has just been. */
-const SLOW_DOUBLE_CLICK_MS = 500
+/** A slow double click: many systems allow as much. */
+const DOUBLE_CLICK_MS = 500
+/** What is pressed again and again, each time for the next mail or notice. Nobody does that faster. */
+const REPEATED = '[data-mail-list] *, [data-toasts] *, [data-once]'
+const REPEATED_CLICK_MS = 300
 /** A hand may shake. */
 const DOUBLE_CLICK_PX = 4
 
 /**
  * Many people double-click everything. What the first click has put under the pointer must not take the second one:
  * it would press what nobody has seen yet, such as "Send" on the next draft, or close what has just opened. Nor must a
- * control with `data-once`, which by then acts on the next mail or opens a second window.
+ * switch, which would go back, or a control with `data-once`, which by then acts on the next mail.
  */
 export function heedFirstClicks(): () => void {
   const listening = new AbortController()
   const options = { capture: true, signal: listening.signal }
-  let first = { control: null as Element | null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
+  let first = { control: null as Element | null, state: '', at: Number.NEGATIVE_INFINITY, x: 0, y: 0 }
   let isSecond = false
 
+  const hasSwitched = (control: Element | null) => control === first.control && stateOf(control) !== first.state
   const isMeant = (event: Event) => {
     const control = controlAt(event)
-    return !isSecond || (control === first.control && !control?.hasAttribute('data-once'))
+    return !isSecond || (control === first.control && !hasSwitched(control) && !control?.hasAttribute('data-once'))
   }
   const onPress = (event: PointerEvent) => {
     const { timeStamp: at, clientX: x, clientY: y } = event
-    const limit = controlAt(event)?.matches(':not(input)') ? DOUBLE_CLICK_MS : SLOW_DOUBLE_CLICK_MS
+    const control = controlAt(event)
+    const limit = control?.matches(REPEATED) && !hasSwitched(control) ? REPEATED_CLICK_MS : DOUBLE_CLICK_MS
     isSecond = at - first.at < limit && Math.hypot(x - first.x, y - first.y) <= DOUBLE_CLICK_PX
-    if (!isSecond) first = { control: controlAt(event), at, x, y }
+    if (!isSecond) first = { control, state: stateOf(control), at, x, y }
     else if (!isMeant(event)) event.stopImmediatePropagation()
   }
   const onClick = (event: MouseEvent) => {
@@ -43,4 +46,9 @@ export function heedFirstClicks(): () => void {
 
 function controlAt({ target }: Event): Element | null {
   return target instanceof Element ? target.closest(CONTROLS) : null
+}
+
+/** Most switches say what they would do next, the others whether they are on. */
+function stateOf(control: Element | null): string {
+  return [control?.ariaLabel, control?.ariaPressed, control?.ariaExpanded].join()
 }

@@ -52,9 +52,9 @@ function AttachmentTile({ attachment, running, disabled, onOpen }: AttachmentTil
       <button
         type="button"
         title={`Preview ${filename}`}
-        data-once
         disabled={disabled}
-        onClick={() => onOpen('preview')}
+        // A file that comes at once would open twice for a double click.
+        onClick={({ detail: clicks }) => clicks > 1 || onOpen('preview')}
         className={`flex h-full min-w-0 flex-1 items-center gap-2.5 rounded-2xl pr-1 pl-3 text-left transition-colors enabled:hover:bg-fill disabled:opacity-60 ${FOCUS_RING}`}
       >
         {running === 'preview' ? (

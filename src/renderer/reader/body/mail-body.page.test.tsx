@@ -114,6 +114,19 @@ test('a mail wider than the reader gives way, and stops when there is room', asy
   await until(() => !mail.documentElement.hasAttribute('data-pelliwick-fit'))
 })
 
+test('a newsletter made for more room than there is shows whole lines, and gets its width back', async () => {
+  host.style.width = '450px'
+  const mail = await show({
+    html: '<table width="100%"><tr><td align="center"><table width="600"><tr><td width="600">It is on its way to you and will be there on Monday, unless it rains.</td></tr><tr><td><table width="160"><tr><td>Track it</td></tr></table></td></tr></table></td></tr></table>'
+  })
+  const widths = () => [...mail.querySelectorAll('table')].map(({ offsetWidth }) => offsetWidth)
+  await until(() => mail.documentElement.scrollWidth === 450)
+  expect(Math.max(...widths())).toBeLessThanOrEqual(450)
+  expect(widths().at(-1)).toBe(160)
+  host.style.width = '800px'
+  await until(() => widths()[1] === 600)
+})
+
 test.each([
   ['no directions', '<p>نرجو توقيع Contract A قبل يوم الاثنين</p>', true],
   ['directions of its own', '<p dir="ltr">نرجو توقيع Contract A قبل يوم الاثنين</p>', false]
