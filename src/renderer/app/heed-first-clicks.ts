@@ -2,9 +2,8 @@ const CONTROLS = 'button, a, input, select, [role="button"], [role="menuitem"], 
 
 /** A slow double click: many systems allow as much. */
 const DOUBLE_CLICK_MS = 500
-/** What is pressed again and again, each time for the next mail or notice. Nobody does that faster. */
-const REPEATED = '[data-mail-list] *, [data-toasts] *, [data-once]'
-const REPEATED_CLICK_MS = 300
+/** Whoever clears a list presses the same button of one entry after the other, though hardly as fast as this. */
+const NEXT_ENTRY_MS = 300
 /** A hand may shake. */
 const DOUBLE_CLICK_PX = 4
 
@@ -27,7 +26,8 @@ export function heedFirstClicks(): () => void {
   const onPress = (event: PointerEvent) => {
     const { timeStamp: at, clientX: x, clientY: y } = event
     const control = controlAt(event)
-    const limit = control?.matches(REPEATED) && !hasSwitched(control) ? REPEATED_CLICK_MS : DOUBLE_CLICK_MS
+    const isNextEntry = control?.className === first.control?.className && !hasSwitched(control)
+    const limit = isNextEntry ? NEXT_ENTRY_MS : DOUBLE_CLICK_MS
     isSecond = at - first.at < limit && Math.hypot(x - first.x, y - first.y) <= DOUBLE_CLICK_PX
     if (!isSecond) first = { control, state: stateOf(control), at, x, y }
     else if (!isMeant(event)) event.stopImmediatePropagation()

@@ -1,4 +1,4 @@
-import { FIT_ATTRIBUTE, WIDE_ATTRIBUTE } from './mail-style.ts'
+import { FIT_ATTRIBUTE, NARROWED_ATTRIBUTE } from './mail-style.ts'
 
 /** Newsletters are made for 600 pixels. A table that is so much wider than the reader holds columns, and scrolls. */
 const MAX_SHRINK = 2
@@ -10,9 +10,10 @@ export function fitToReader(document: Document): boolean {
   // The frame hasn't grown to its content yet, and its scroll bar takes room that the mail will have.
   if (!(scrolls && root.scrollHeight > root.clientHeight + 1)) {
     root.removeAttribute(FIT_ATTRIBUTE)
-    for (const table of document.querySelectorAll(`[${WIDE_ATTRIBUTE}]`)) table.removeAttribute(WIDE_ATTRIBUTE)
-    root.toggleAttribute(FIT_ATTRIBUTE, overflows(document))
-    if (root.hasAttribute(FIT_ATTRIBUTE)) narrowTables(document)
+    for (const element of document.querySelectorAll(`[${NARROWED_ATTRIBUTE}]`)) {
+      element.removeAttribute(NARROWED_ATTRIBUTE)
+    }
+    if (overflows(document)) giveWay(document)
   }
   return root.hasAttribute(FIT_ATTRIBUTE)
 }
@@ -26,10 +27,20 @@ function overflows(document: Document): boolean {
   })
 }
 
-function narrowTables(document: Document): void {
-  const room = document.documentElement.clientWidth
+function giveWay(document: Document): void {
+  const root = document.documentElement
+  const room = root.clientWidth
+  // Beside a text they would give way first, down to a stamp.
+  const small = Array.from(document.querySelectorAll('img')).filter(({ offsetWidth }) => offsetWidth <= room / 2)
+  root.setAttribute(FIT_ATTRIBUTE, '')
   const wide = Array.from(document.querySelectorAll('table')).filter(
-    ({ offsetWidth }) => offsetWidth > room + 1 && offsetWidth <= room * MAX_SHRINK
+    (table) => table.offsetWidth > room + 1 && table.offsetWidth <= room * MAX_SHRINK && !hasEqualColumns(table)
   )
-  for (const table of wide) table.setAttribute(WIDE_ATTRIBUTE, '')
+  const narrowed = [...wide, ...small.filter((image) => wide.some((table) => table.contains(image)))]
+  for (const element of narrowed) element.setAttribute(NARROWED_ATTRIBUTE, '')
+}
+
+/** They take no heed of their words, which would break at every letter. */
+function hasEqualColumns(table: HTMLTableElement): boolean {
+  return table.ownerDocument.defaultView?.getComputedStyle(table).tableLayout === 'fixed'
 }

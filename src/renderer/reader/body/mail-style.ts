@@ -2,8 +2,8 @@ import { QUOTE_STYLE } from './quote-toggle.ts'
 
 /** On the root while a mail is wider than the reader. */
 export const FIT_ATTRIBUTE = 'data-pelliwick-fit'
-/** On a table that the mail has made wider than the reader, though its content needs less. */
-export const WIDE_ATTRIBUTE = 'data-pelliwick-wide'
+/** On a table that the mail has made wider than the reader, and on the small pictures in it, which stay as they are. */
+export const NARROWED_ATTRIBUTE = 'data-pelliwick-narrowed'
 /** On an image that isn't there. */
 export const ABSENT_ATTRIBUTE = 'data-pelliwick-absent'
 /** On what the dark theme turns over, and on what it turns back within that. */
@@ -30,7 +30,8 @@ body{color:#1d1d1f;font:15px/1.65 system-ui,-apple-system,"Segoe UI","Inter","Pi
 :where([${FIT_ATTRIBUTE}] table img){max-width:100%}
 a{color:#007aff}
 table{max-width:100%}
-table[${WIDE_ATTRIBUTE}]{width:100%!important;min-width:0!important}
+table[${NARROWED_ATTRIBUTE}]{width:100%!important;min-width:0!important;overflow-wrap:break-word}
+img[${NARROWED_ATTRIBUTE}]{max-width:none!important}
 pre.plain{margin:0;font:inherit;white-space:pre-wrap;unicode-bidi:plaintext}
 pre.plain.endless{unicode-bidi:normal}
 pre.plain.unbroken{font-kerning:none;font-variant-ligatures:none}

@@ -1,7 +1,7 @@
 import createSanitizer, { type Config } from 'dompurify'
 import { isEndlessMarkup } from '../../kit/endless-markup.ts'
 import { parseForeignHtml } from '../../kit/parse-html.ts'
-import { ABSENT_ATTRIBUTE, TURN_ATTRIBUTE, WIDE_ATTRIBUTE } from './mail-style.ts'
+import { ABSENT_ATTRIBUTE, NARROWED_ATTRIBUTE, TURN_ATTRIBUTE } from './mail-style.ts'
 import { UI_ATTR } from './quote-toggle.ts'
 
 const SETTINGS = {
@@ -11,7 +11,7 @@ const SETTINGS = {
   // The colour of the text, as old mail names it on its body.
   ADD_ATTR: ['text'],
   FORBID_TAGS: ['form', 'input', 'button', 'textarea', 'select', 'meta', 'base', 'link'],
-  FORBID_ATTR: ['srcset', UI_ATTR, TURN_ATTRIBUTE, ABSENT_ATTRIBUTE, WIDE_ATTRIBUTE]
+  FORBID_ATTR: ['srcset', UI_ATTR, TURN_ATTRIBUTE, ABSENT_ATTRIBUTE, NARROWED_ATTRIBUTE]
 } as const satisfies Config
 
 const STYLE_ELEMENT = /<style\b[\s\S]*?(?:<\/style|$)/gi
