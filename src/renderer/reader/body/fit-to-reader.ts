@@ -36,8 +36,12 @@ function giveWay(document: Document): void {
   const wide = Array.from(document.querySelectorAll('table')).filter(
     (table) => table.offsetWidth > room + 1 && table.offsetWidth <= room * MAX_SHRINK && !hasEqualColumns(table)
   )
-  const narrowed = [...wide, ...small.filter((image) => wide.some((table) => table.contains(image)))]
-  for (const element of narrowed) element.setAttribute(NARROWED_ATTRIBUTE, '')
+  for (const table of wide) table.setAttribute(NARROWED_ATTRIBUTE, '')
+  for (const image of small) image.toggleAttribute(NARROWED_ATTRIBUTE, isInNarrowed(image))
+}
+
+function isInNarrowed(image: HTMLImageElement): boolean {
+  return image.closest(`table[${NARROWED_ATTRIBUTE}]`) !== null
 }
 
 /** They take no heed of their words, which would break at every letter. */
