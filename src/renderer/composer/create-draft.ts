@@ -8,6 +8,7 @@ import { newId } from '../state/new-id.ts'
 import type { ReplyDraft } from '../store/reply-draft.ts'
 import { forwardSubject, replySubject } from '../store/subjects.ts'
 import type { ComposeDraft, ForwardedFile } from './compose-draft.ts'
+import { embeddedPictures } from './files/embedded-pictures.ts'
 import { pickWithinLimits } from './files/pick-within-limits.ts'
 import { quotedMessage } from './quote.ts'
 import { type Recipients, replyRecipients } from './recipients/reply-recipients.ts'
@@ -115,11 +116,12 @@ function sourceFields(mail: MailMessage): Pick<ComposeDraft, 'sourceMailId' | 'q
 /** The quote is text, so the pictures that stood in it go as files, as far as the real ones leave room. */
 function filesToForward(mail: MailMessage): Pick<ComposeDraft, 'attachments' | 'missingFiles'> {
   const files = visibleAttachments(mail)
-  const pictures = mail.attachments.filter((each) => !files.includes(each) && each.size >= ICON_BYTES)
+  const attached = mail.attachments.filter((each) => !files.includes(each)).map(forwardedFile)
+  const pictures = [...attached, ...embeddedPictures(mail.html ?? '')].filter(({ size }) => size >= ICON_BYTES)
   const { accepted } = pickWithinLimits(pictures, files, ({ filename }) => filename)
   const missingFiles = pictures.filter((each) => !accepted.includes(each)).map(({ filename }) => filename)
   return {
-    attachments: [...files, ...accepted].map(forwardedFile),
+    attachments: [...files.map(forwardedFile), ...accepted],
     ...(missingFiles.length > 0 && { missingFiles })
   }
 }

@@ -1,4 +1,4 @@
-import { FIT_ATTRIBUTE, NARROWED_ATTRIBUTE } from './mail-style.ts'
+import { FIT_ATTRIBUTE, NARROWED_ATTRIBUTE, WIDTH_PROPERTY } from './mail-style.ts'
 
 /** Newsletters are made for 600 pixels. A table that is so much wider than the reader holds columns, and scrolls. */
 const MAX_SHRINK = 2
@@ -13,6 +13,7 @@ export function fitToReader(document: Document): boolean {
     for (const element of document.querySelectorAll(`[${NARROWED_ATTRIBUTE}]`)) {
       element.removeAttribute(NARROWED_ATTRIBUTE)
     }
+    for (const image of document.querySelectorAll('img')) image.style.removeProperty(WIDTH_PROPERTY)
     if (overflows(document)) giveWay(document)
   }
   return root.hasAttribute(FIT_ATTRIBUTE)
@@ -30,14 +31,17 @@ function overflows(document: Document): boolean {
 function giveWay(document: Document): void {
   const root = document.documentElement
   const room = root.clientWidth
-  // Beside a text they would give way first, down to a stamp.
-  const small = Array.from(document.querySelectorAll('img')).filter(({ offsetWidth }) => offsetWidth <= room / 2)
+  const images = Array.from(document.querySelectorAll('img'), (image) => ({ image, width: image.offsetWidth }))
   root.setAttribute(FIT_ATTRIBUTE, '')
   const wide = Array.from(document.querySelectorAll('table')).filter(
     (table) => table.offsetWidth > room + 1 && table.offsetWidth <= room * MAX_SHRINK && !hasEqualColumns(table)
   )
   for (const table of wide) table.setAttribute(NARROWED_ATTRIBUTE, '')
-  for (const image of small) image.toggleAttribute(NARROWED_ATTRIBUTE, isInNarrowed(image))
+  for (const { image, width } of images) {
+    if (width > room / 2) image.style.setProperty(WIDTH_PROPERTY, `${width}px`)
+    // Beside a text it would give way first, down to a stamp.
+    else if (isInNarrowed(image)) image.setAttribute(NARROWED_ATTRIBUTE, '')
+  }
 }
 
 function isInNarrowed(image: HTMLImageElement): boolean {

@@ -117,7 +117,7 @@ test('a mail wider than the reader gives way, and stops when there is room', asy
 test('a newsletter made for more room than there is shows whole lines, and gets its width back', async () => {
   host.style.width = '450px'
   const mail = await show({
-    html: '<table width="100%"><tr><td align="center"><table width="600"><tr><td width="600">It is on its way to you and will be there on Monday, unless it rains.</td></tr><tr><td><table width="160"><tr><td>Track it</td></tr></table></td></tr></table></td></tr></table>'
+    html: '<table width="100%"><tr><td align="center"><table width="600"><tr><td width="600">It is on its way to you and will be there on Monday, unless it rains.</td></tr><tr><td><img src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkwBADs=" width="590" height="100" style="max-width:1200px"></td></tr><tr><td><table width="160"><tr><td>Track it</td></tr></table></td></tr></table></td></tr></table>'
   })
   const widths = () => [...mail.querySelectorAll('table')].map(({ offsetWidth }) => offsetWidth)
   await until(() => mail.documentElement.scrollWidth === 450)
@@ -146,7 +146,9 @@ test('images shrink with the reader and keep the shape that the mail gives them'
     `src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='${width}' height='${height}'/>"`
   const mail = await show({
     html: `<img ${picture(1, 1)} width="300" height="8"><img ${picture(1200, 600)} width="1200" height="600">
-      <img ${picture(400, 200)} height="50"><img ${picture(400, 200)} width="100"><img ${picture(40, 20)}>`
+      <img ${picture(400, 200)} height="50"><img ${picture(400, 200)} width="100"><img ${picture(40, 20)}>
+      <img ${picture(1200, 600)} width="1200" height="600" style="width:12.5in;height:6.25in">
+      <img ${picture(1200, 600)} style="width:1200px;max-width:1200px">`
   })
   const sizes = () => Array.from(mail.images, ({ width, height }) => [width, height])
   await expect.poll(sizes).toEqual([
@@ -154,7 +156,9 @@ test('images shrink with the reader and keep the shape that the mail gives them'
     [600, 300],
     [100, 50],
     [100, 50],
-    [40, 20]
+    [40, 20],
+    [600, 300],
+    [600, 300]
   ])
 })
 

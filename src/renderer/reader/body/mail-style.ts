@@ -4,6 +4,8 @@ import { QUOTE_STYLE } from './quote-toggle.ts'
 export const FIT_ATTRIBUTE = 'data-pelliwick-fit'
 /** On a table that the mail has made wider than the reader, and on the small pictures in it, which stay as they are. */
 export const NARROWED_ATTRIBUTE = 'data-pelliwick-narrowed'
+/** How wide a picture is that has to give way, too. */
+export const WIDTH_PROPERTY = '--pelliwick-width'
 /** On an image that isn't there. */
 export const ABSENT_ATTRIBUTE = 'data-pelliwick-absent'
 /** On what the dark theme turns over, and on what it turns back within that. */
@@ -32,6 +34,7 @@ a{color:#007aff}
 table{max-width:100%}
 table[${NARROWED_ATTRIBUTE}]{width:100%!important;min-width:0!important;overflow-wrap:break-word}
 img[${NARROWED_ATTRIBUTE}]{max-width:none!important}
+img[style*="${WIDTH_PROPERTY}"]{width:var(${WIDTH_PROPERTY})!important;max-width:100%!important}
 pre.plain{margin:0;font:inherit;white-space:pre-wrap;unicode-bidi:plaintext}
 pre.plain.endless{unicode-bidi:normal}
 pre.plain.unbroken{font-kerning:none;font-variant-ligatures:none}

@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { makeMessage } from '../../testing/make-message.ts'
+import { createForward } from '../create-draft.ts'
+
+test('a forward takes pictures along that stand in the mail’s HTML itself, but no icons', () => {
+  const data = btoa('x'.repeat(20_000)).replace(/.{76}/g, '$&\r\n')
+  const html = `<img src="data:image/png;base64,${btoa('icon')}"><img alt='Ticket' src='data:image/jpeg;base64,${data}'>`
+  expect(createForward('a', makeMessage({ html })).attachments).toMatchObject([
+    { kind: 'file', filename: 'image-2.jpg', contentType: 'image/jpeg', size: 20_000 }
+  ])
+})
