@@ -94,6 +94,16 @@ test('people are suggested for the address being typed, by key or by click', asy
   await expect.element(to()).toHaveFocus()
 })
 
+test('a click into a line with people adds one, wherever it lands', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  // Into the midst of the name.
+  await to().click({ position: { x: 20, y: 10 } })
+  await userEvent.keyboard('le')
+  await page.getByRole('option', { name: 'Leo' }).click()
+  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, Leo <leo@example.org>, ')
+})
+
 test('undoing the choice of a person doesn’t bring back another beside them', async () => {
   void openComposer('new')
   await to().click()

@@ -117,7 +117,7 @@ function sourceFields(mail: MailMessage): Pick<ComposeDraft, 'sourceMailId' | 'q
 function filesToForward(mail: MailMessage): Pick<ComposeDraft, 'attachments' | 'missingFiles'> {
   const files = visibleAttachments(mail)
   const attached = mail.attachments.filter((each) => !files.includes(each)).map(forwardedFile)
-  const pictures = [...attached, ...embeddedPictures(mail.html ?? '')].filter(({ size }) => size >= ICON_BYTES)
+  const pictures = [...attached, ...embeddedPictures(mail)].filter(({ size }) => size >= ICON_BYTES)
   const { accepted } = pickWithinLimits(pictures, files, ({ filename }) => filename)
   const missingFiles = pictures.filter((each) => !accepted.includes(each)).map(({ filename }) => filename)
   return {

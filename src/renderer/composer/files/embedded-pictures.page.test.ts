@@ -8,4 +8,9 @@ test('a forward takes pictures along that stand in the mail’s HTML itself, but
   expect(createForward('a', makeMessage({ html })).attachments).toMatchObject([
     { kind: 'file', filename: 'image-2.jpg', contentType: 'image/jpeg', size: 20_000 }
   ])
+  // Here they may be the mail's own parts, which go along as such.
+  const part = { id: '1', filename: 'shot.jpg', contentType: 'image/jpeg', size: 20_000, inline: true, cid: 'shot' }
+  expect(createForward('a', makeMessage({ html, attachments: [part] })).attachments).toMatchObject([
+    { kind: 'forwarded', filename: 'shot.jpg' }
+  ])
 })

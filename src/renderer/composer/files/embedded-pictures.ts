@@ -1,10 +1,15 @@
+import type { MailMessage } from '../../../shared/mail-message.ts'
 import { newId } from '../../state/new-id.ts'
 import type { PickedFile } from '../compose-draft.ts'
 
 const EMBEDDED_PICTURE = /\bsrc\s*=\s*(["'])data:(image\/([a-z]+)[\w.+-]*);base64,([\w+/=\s]+)\1/gi
 
-/** The pictures that a mail holds in its HTML itself: they are no parts of it that could be forwarded. */
-export function embeddedPictures(html: string): readonly PickedFile[] {
+/**
+ * The pictures that a mail holds in its HTML itself: they are no parts of it that could be forwarded. Where others
+ * are, all stand in the stored HTML, and can't be told apart.
+ */
+export function embeddedPictures({ html = '', attachments }: MailMessage): readonly PickedFile[] {
+  if (attachments.some(({ cid }) => cid !== undefined)) return []
   return Array.from(html.matchAll(EMBEDDED_PICTURE), ([, , contentType = '', format = '', data = ''], index) => {
     const content = bytesOf(data)
     const filename = `image-${index + 1}.${format.toLowerCase().replace('jpeg', 'jpg')}`

@@ -7,6 +7,7 @@ import { type Contact, suggestContacts } from './contacts.ts'
 import { Highlight } from './highlight.tsx'
 import { loadContacts } from './load-contacts.ts'
 import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
+import { useNextRecipient } from './use-next-recipient.ts'
 
 interface RecipientInputProps {
   readonly ref?: Ref<HTMLInputElement>
@@ -25,6 +26,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
   /** The text for which suggestions are wanted: what was typed last, until one is chosen or all are refused. */
   const [typed, setTyped] = useState<string | null>(null)
   const [marked, setMarked] = useState<number | null>(null)
+  const { separate, noteChange, beforeKey, ...clicks } = useNextRecipient(insertText)
 
   const token = recipientToken(value).text
   const suggestions = typed === value ? suggestContacts(contacts, token, takenAddresses(value)) : []
@@ -34,6 +36,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
   const change = (text: string) => {
     setTyped(text)
     setMarked(null)
+    noteChange()
     onChange(text)
   }
   const choose = ({ address }: Contact) => {
@@ -42,7 +45,8 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
     setTyped(null)
   }
 
-  const pressKey = (event: KeyboardEvent) => {
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    beforeKey(event)
     if (suggestions.length === 0 || event.nativeEvent.isComposing) return
     // Whoever sends by key has chosen nobody by it.
     const sends = event.ctrlKey || event.metaKey
@@ -61,6 +65,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
       <PopoverAnchor asChild>
         <input
           {...input}
+          {...clicks}
           ref={ref}
           value={value}
           role="combobox"
@@ -79,7 +84,10 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           }}
           onBlur={() => setTyped(null)}
           onKeyDown={pressKey}
-          onPaste={pasteRecipients}
+          onPaste={(event) => {
+            separate(event.currentTarget)
+            pasteRecipients(event)
+          }}
           className="h-9 min-w-0 flex-1 select-text text-ellipsis bg-transparent focus:outline-hidden placeholder:text-muted disabled:text-muted"
         />
       </PopoverAnchor>

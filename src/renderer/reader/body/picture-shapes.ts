@@ -1,6 +1,5 @@
 /** How many pixels each unit has that no screen or font changes. */
 const PIXELS: Readonly<Record<string, number>> = {
-  '': 1,
   px: 1,
   pt: 96 / 72,
   pc: 16,
@@ -8,7 +7,10 @@ const PIXELS: Readonly<Record<string, number>> = {
   cm: 96 / 2.54,
   mm: 96 / 25.4
 }
-const LENGTH = /^\s*([\d.]+)([a-z]*)\s*$/i
+const LENGTH = /^([\d.]+)([a-z]+)$/i
+
+/** Hardly a reader is narrower. Logos and faces stay as they are. */
+const ALWAYS_FITS = 400
 
 /**
  * Office programs fix both sides of a pasted screenshot. Where the reader is too narrow for it, its width gives way,
@@ -16,9 +18,9 @@ const LENGTH = /^\s*([\d.]+)([a-z]*)\s*$/i
  */
 export function keepPictureShapes(body: Element): void {
   for (const image of body.querySelectorAll<HTMLImageElement>('img[style*="height" i]')) {
-    const width = pixelsOf(image.style.width || (image.getAttribute('width') ?? ''))
+    const width = pixelsOf(image.style.width)
     const height = pixelsOf(image.style.height)
-    if (!(width > 0 && height > 0)) continue
+    if (!(width > ALWAYS_FITS && height > 0)) continue
     image.style.aspectRatio = `${width} / ${height}`
     image.style.height = 'auto'
   }
