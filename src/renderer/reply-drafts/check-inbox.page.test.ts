@@ -169,9 +169,18 @@ test('who has had a copy of the user’s later letter waits for none', async () 
   expect(await waiting()).toEqual([])
 })
 
-test('a mail that came to two mailboxes is asked about once', async () => {
+test('a mail that came to two mailboxes is asked about once, and answered from the one that it was written to', async () => {
+  const own = useApp.getState().accounts
   const other = { id: 'other', email: 'mara@example.com', displayName: 'Mara' } as MailAccount
-  useApp.setState(({ accounts }) => ({ accounts: [...accounts, other] }))
-  await receive(mail(1), mail(1, { accountId: 'other', uid: 7, messageId: mail(1).messageId, date: START + 1 }))
-  expect([await byHand(), await byHand()].map(({ asked }) => asked)).toEqual([1, 0])
+  useApp.setState({ accounts: [...own, other] })
+  draftReply.mockResolvedValue(NEEDED)
+  const emails = [...own, other].map(({ email }) => email)
+  for (const uid of [1, 2, 3, 4]) {
+    const to = [{ email: emails[uid % 2] ?? '' }]
+    const { messageId, date } = mail(uid)
+    await receive(mail(uid, { to }), mail(uid + 10, { to, messageId, date, accountId: 'other' }))
+  }
+  expect([await byHand(), await byHand()].map(({ asked }) => asked)).toEqual([4, 0])
+  const answered = await db.replyDrafts.orderBy('date').toArray()
+  expect(answered.map(({ account }) => account)).toEqual([1, 2, 3, 4].map((uid) => emails[uid % 2]))
 })

@@ -1,3 +1,4 @@
+import { sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { replyDraftKey } from '../insights/replies/reply-queue.ts'
 import { hasThreadableMessageId } from '../insights/replies/reply-rules.ts'
@@ -37,8 +38,14 @@ export async function undecidedMail(since: number, scope: Scope): Promise<readon
       found.push(...(await stillUndecided(await Promise.all(keyed), scope)))
     }
   }
-  // Of two copies, all the user's computers take the same.
-  return found.sort((a, b) => b.row.date - a.row.date || (a.key < b.key ? -1 : 1))
+  // Of two copies, all the user's computers take the same: the one in the mailbox that was written to.
+  return found.sort((a, b) => b.row.date - a.row.date || distance(a) - distance(b) || (a.key < b.key ? -1 : 1))
+}
+
+/** How far a mail was from being meant for the mailbox that it lies in. */
+function distance({ row, account }: Candidate): number {
+  const index = [row.to, row.cc].findIndex((people) => people.some(({ email }) => sameEmail(email, account.email)))
+  return index < 0 ? 2 : index
 }
 
 /** Mail that got no draft because a reply was only optional is open again once such replies are wanted. */
