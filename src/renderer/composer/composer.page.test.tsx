@@ -98,10 +98,27 @@ test('a click into a line with people adds one, wherever it lands', async () => 
   await openComposer('reply', makeMessage())
   await expect.element(body()).toHaveFocus()
   // Into the midst of the name.
-  await to().click({ position: { x: 20, y: 10 } })
+  await to().click({ position: { x: 40, y: 18 } })
   await userEvent.keyboard('le')
   await page.getByRole('option', { name: 'Leo' }).click()
   await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, Leo <leo@example.org>, ')
+})
+
+test('an address that was typed is corrected where the click lands', async () => {
+  await openComposer('new')
+  await to().fill('bernd.kahl@example.org')
+  await page.getByRole('textbox', { name: 'Subject' }).click()
+  await to().click({ position: { x: 60, y: 18 } })
+  await userEvent.keyboard('{Backspace}X')
+  expect(compose().draft?.to).toMatch(/^(?=.{22}$)[a-z.]+X[a-z.]+@example\.org$/)
+})
+
+test('the next letter after undoing the choice of a person leaves the others', async () => {
+  await openComposer('new')
+  await to().fill('Ann Lee <ann@example.org>, le')
+  await page.getByRole('option', { name: 'Leo' }).click()
+  await userEvent.keyboard('{Control>}z{/Control}x')
+  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, x')
 })
 
 test('undoing the choice of a person doesn’t bring back another beside them', async () => {

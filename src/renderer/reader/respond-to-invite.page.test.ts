@@ -67,6 +67,15 @@ test('an answer goes out with the invitation as it was, and is stored only then'
   ])
 })
 
+test('an invitation that was forwarded between the user’s mailboxes is answered from the invited one', async () => {
+  const invited = { id: 'work', displayName: 'Me at work', email: 'me@work.example' } as MailAccount
+  useApp.getState().setAccounts([account, invited])
+  const send = vi.spyOn(getBridge().mail, 'respondToInvite').mockResolvedValue()
+  await respondToInvite({ ...mail, to: [invited], gmailThreadId: 'thread' }, 'accepted')
+  const { accountId, attendee, gmailThreadId } = send.mock.calls[0]?.[0] ?? {}
+  expect([accountId, attendee?.email, gmailThreadId]).toEqual(['work', 'me@work.example', undefined])
+})
+
 test('one that can’t be sent leaves the invitation as it was', async () => {
   vi.spyOn(getBridge().mail, 'respondToInvite').mockRejectedValue(
     new Error('This invitation has no organizer to reply to.')

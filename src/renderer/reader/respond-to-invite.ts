@@ -3,7 +3,7 @@ import type { MailMessage } from '../../shared/mail-message.ts'
 import { suggestRsvpTodosDone } from '../insights/meeting-todos.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { firstName } from '../kit/people.ts'
-import { accountById, useApp } from '../state/app.ts'
+import { accountWrittenTo, useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
@@ -31,13 +31,13 @@ export async function confirmOrganizer({ from, calendar }: Pick<MailMessage, 'fr
 /** Answers an invitation. Only what was sent is stored as the answer: the program may end in the middle. */
 export async function respondToInvite(mail: MailMessage, status: RsvpStatus): Promise<void> {
   const { id, accountId, calendar, gmailThreadId } = mail
-  const account = accountById(useApp.getState().accounts, accountId)
+  const account = accountWrittenTo(mail, useApp.getState().accounts)
   if (!calendar || !account) return
   try {
     await getBridge().mail.respondToInvite({
-      ...{ accountId, mailId: id, status, invite: calendar },
+      ...{ accountId: account.id, mailId: id, status, invite: calendar },
       attendee: { name: account.displayName, email: account.email },
-      ...(gmailThreadId !== undefined && { gmailThreadId })
+      ...(gmailThreadId !== undefined && account.id === accountId && { gmailThreadId })
     })
   } catch (error) {
     toastError(error, 'Could not send your response.')

@@ -183,4 +183,8 @@ test('a mail that came to two mailboxes is asked about once, and answered from t
   expect([await byHand(), await byHand()].map(({ asked }) => asked)).toEqual([4, 0])
   const answered = await db.replyDrafts.orderBy('date').toArray()
   expect(answered.map(({ account }) => account)).toEqual([1, 2, 3, 4].map((uid) => emails[uid % 2]))
+  // The other copy may come later.
+  await receive(mail(5, { to: [{ email: other.email }] }))
+  await byHand()
+  expect((await db.replyDrafts.orderBy('date').last())?.account).toBe(other.email)
 })

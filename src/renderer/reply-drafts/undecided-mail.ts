@@ -1,9 +1,8 @@
-import { sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { replyDraftKey } from '../insights/replies/reply-queue.ts'
 import { hasThreadableMessageId } from '../insights/replies/reply-rules.ts'
 import type { ReplyDraftSettings } from '../insights/replies/reply-settings.ts'
-import { useApp } from '../state/app.ts'
+import { accountWrittenTo, useApp } from '../state/app.ts'
 import { db } from '../store/database.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -14,6 +13,7 @@ const ROWS_AT_ONCE = 200
 
 export interface Candidate {
   readonly row: MessageRow
+  /** That the reply leaves from. */
   readonly account: MailAccount
   /** Of its draft and its check. */
   readonly key: string
@@ -27,25 +27,20 @@ type Scope = ReplyDraftSettings['scope']
 export async function undecidedMail(since: number, scope: Scope): Promise<readonly Candidate[]> {
   const found: Candidate[] = []
   const { accounts } = useApp.getState()
-  for (const account of accounts) {
-    for await (const rows of folderRowPages(db, { accountId: account.id, folder: INBOX, since }, ROWS_AT_ONCE)) {
+  for (const holder of accounts) {
+    for await (const rows of folderRowPages(db, { accountId: holder.id, folder: INBOX, since }, ROWS_AT_ONCE)) {
       const keyed = rows
         .filter(({ messageId }) => hasThreadableMessageId(messageId))
         .map(async (row) => {
+          const account = accountWrittenTo(row, accounts) ?? holder
           const keys = await Promise.all(accounts.map(({ email }) => replyDraftKey(email, row.messageId)))
           return { row, account, key: await replyDraftKey(account.email, row.messageId), keys }
         })
       found.push(...(await stillUndecided(await Promise.all(keyed), scope)))
     }
   }
-  // Of two copies, all the user's computers take the same: the one in the mailbox that was written to.
-  return found.sort((a, b) => b.row.date - a.row.date || distance(a) - distance(b) || (a.key < b.key ? -1 : 1))
-}
-
-/** How far a mail was from being meant for the mailbox that it lies in. */
-function distance({ row, account }: Candidate): number {
-  const index = [row.to, row.cc].findIndex((people) => people.some(({ email }) => sameEmail(email, account.email)))
-  return index < 0 ? 2 : index
+  // Of two copies, all the user's computers take the same.
+  return found.sort((a, b) => b.row.date - a.row.date || (a.key < b.key ? -1 : 1))
 }
 
 /** Mail that got no draft because a reply was only optional is open again once such replies are wanted. */

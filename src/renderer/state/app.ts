@@ -1,7 +1,9 @@
 import { create } from 'zustand'
 import type { AiAccount } from '../../bridge/ai-account.ts'
 import type { Bridge } from '../../bridge/bridge.ts'
+import { type MailAddress, sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
+import type { MailMessage } from '../../shared/mail-message.ts'
 import { DEFAULT_PREFS, type Prefs } from './preferences.ts'
 
 interface AppState {
@@ -67,4 +69,16 @@ export function currentUser(accounts: readonly MailAccount[]): { readonly name: 
 
 export function accountById(accounts: readonly MailAccount[], id: string): MailAccount | undefined {
   return accounts.find((account) => account.id === id)
+}
+
+/** The mailbox of the user's that a mail was meant for: another may have forwarded it to the one that holds it. */
+export function accountWrittenTo(
+  { accountId, to, cc }: Pick<MailMessage, 'accountId' | 'to' | 'cc'>,
+  accounts: readonly MailAccount[]
+): MailAccount | undefined {
+  const holder = accountById(accounts, accountId)
+  const own = holder ? [holder, ...accounts] : accounts
+  const namedIn = (people: readonly MailAddress[]) =>
+    own.find(({ email }) => people.some((person) => sameEmail(person.email, email)))
+  return namedIn(to) ?? namedIn(cc) ?? holder
 }

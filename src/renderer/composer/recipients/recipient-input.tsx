@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, type Ref, useId, useState } from 'react'
+import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, type Ref, useId, useState } from 'react'
 import { isValidEmail } from '../../../shared/email-address.ts'
 import { Avatar } from '../../kit/avatar.tsx'
 import { displayName } from '../../kit/people.ts'
@@ -26,27 +26,27 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
   /** The text for which suggestions are wanted: what was typed last, until one is chosen or all are refused. */
   const [typed, setTyped] = useState<string | null>(null)
   const [marked, setMarked] = useState<number | null>(null)
-  const { separate, noteChange, beforeKey, ...clicks } = useNextRecipient(insertText)
+  const next = useNextRecipient(insertText)
 
   const token = recipientToken(value).text
   const suggestions = typed === value ? suggestContacts(contacts, token, takenAddresses(value)) : []
   // A whole address is what the user means; Enter and Tab must not replace it unasked.
   const active = marked ?? (isValidEmail(token) ? -1 : 0)
 
-  const change = (text: string) => {
+  const change = (event: ChangeEvent<HTMLInputElement>) => {
+    const text = event.target.value
     setTyped(text)
     setMarked(null)
-    noteChange()
+    next.noteChange(event)
     onChange(text)
   }
   const choose = ({ address }: Contact) => {
-    document.execCommand('selectAll')
-    insertText(withSuggestion(value, address))
+    replaceEnd(document.activeElement as HTMLInputElement, withSuggestion(value, address))
     setTyped(null)
   }
 
   const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    beforeKey(event)
+    next.noteKey(event)
     if (suggestions.length === 0 || event.nativeEvent.isComposing) return
     // Whoever sends by key has chosen nobody by it.
     const sends = event.ctrlKey || event.metaKey
@@ -65,7 +65,6 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
       <PopoverAnchor asChild>
         <input
           {...input}
-          {...clicks}
           ref={ref}
           value={value}
           role="combobox"
@@ -76,8 +75,10 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           aria-activedescendant={suggestions[active] && `${listId}-${active}`}
           autoComplete="off"
           spellCheck={false}
-          onChange={({ target }) => change(target.value)}
+          onChange={change}
+          onClick={next.noteClick}
           onFocus={() => {
+            next.noteFocus()
             loadContacts().then(setContacts, (error: unknown) =>
               console.error('[compose] could not read the contacts:', error)
             )
@@ -85,7 +86,8 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           onBlur={() => setTyped(null)}
           onKeyDown={pressKey}
           onPaste={(event) => {
-            separate(event.currentTarget)
+            next.noteFocus()
+            next.separate(event.currentTarget)
             pasteRecipients(event)
           }}
           className="h-9 min-w-0 flex-1 select-text text-ellipsis bg-transparent focus:outline-hidden placeholder:text-muted disabled:text-muted"
@@ -142,7 +144,20 @@ function pasteRecipients(event: ClipboardEvent): void {
   insertText(recipients)
 }
 
-/** In place of what is selected, and the one way that the field's own undo knows of: it would mix up people. */
+/** Leaves what stays the same, or undoing would select the whole line, and the next letter replace it. */
+function replaceEnd(field: HTMLInputElement, text: string): void {
+  let same = 0
+  while (same < field.value.length && field.value[same] === text[same]) same++
+  field.setSelectionRange(same, field.value.length)
+  insertText(text.slice(same))
+}
+
+/**
+ * In place of what is selected, and the one way that the field's own undo knows of: it would mix up people. The browser
+ * doesn't follow the cursor here as it does when someone types.
+ */
 function insertText(text: string): void {
   document.execCommand('insertText', false, text)
+  const field = document.activeElement as HTMLInputElement
+  if (field.selectionEnd === field.value.length) field.scrollLeft = field.scrollWidth
 }
