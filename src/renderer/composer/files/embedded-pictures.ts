@@ -5,14 +5,17 @@ import type { PickedFile } from '../compose-draft.ts'
 const EMBEDDED_PICTURE = /\bsrc\s*=\s*(["'])data:(image\/([a-z]+)[\w.+-]*);base64,([\w+/=\s]+)\1/gi
 
 /**
- * The pictures that a mail holds in its HTML itself: they are no parts of it that could be forwarded. Where others
- * are, all stand in the stored HTML, and can't be told apart.
+ * The pictures that a mail holds in its HTML itself: they are no parts of it that could be forwarded. Those that are
+ * parts stand in the stored HTML, too, and are known by their size.
  */
 export function embeddedPictures({ html = '', attachments }: MailMessage): readonly PickedFile[] {
-  if (attachments.some(({ cid }) => cid !== undefined)) return []
-  return Array.from(html.matchAll(EMBEDDED_PICTURE), ([, , contentType = '', format = '', data = ''], index) => {
+  const sizes = new Set(attachments.map(({ size }) => size))
+  return Array.from(html.matchAll(EMBEDDED_PICTURE)).flatMap(([, , contentType = '', format = '', data = '']) => {
     const content = bytesOf(data)
-    const filename = `image-${index + 1}.${format.toLowerCase().replace('jpeg', 'jpg')}`
+    if (sizes.has(content.length)) return []
+    // Here a picture may stand several times.
+    sizes.add(content.length)
+    const filename = `image-${sizes.size}.${format.toLowerCase().replace('jpeg', 'jpg')}`
     return { id: newId('att'), kind: 'file', filename, contentType, size: content.length, content }
   })
 }

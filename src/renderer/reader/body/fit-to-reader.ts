@@ -1,4 +1,4 @@
-import { FIT_ATTRIBUTE, NARROWED_ATTRIBUTE, WIDTH_PROPERTY } from './mail-style.ts'
+import { FIT_ATTRIBUTE, NARROWED_ATTRIBUTE, SHAPE_PROPERTY, WIDTH_PROPERTY } from './mail-style.ts'
 
 /** Newsletters are made for 600 pixels. A table that is so much wider than the reader holds columns, and scrolls. */
 const MAX_SHRINK = 2
@@ -13,8 +13,12 @@ export function fitToReader(document: Document): boolean {
     for (const element of document.querySelectorAll(`[${NARROWED_ATTRIBUTE}]`)) {
       element.removeAttribute(NARROWED_ATTRIBUTE)
     }
-    for (const image of document.querySelectorAll('img')) image.style.removeProperty(WIDTH_PROPERTY)
+    for (const { style } of document.images) {
+      style.removeProperty(WIDTH_PROPERTY)
+      style.removeProperty(SHAPE_PROPERTY)
+    }
     if (overflows(document)) giveWay(document)
+    keepShapes(document)
   }
   return root.hasAttribute(FIT_ATTRIBUTE)
 }
@@ -31,7 +35,7 @@ function overflows(document: Document): boolean {
 function giveWay(document: Document): void {
   const root = document.documentElement
   const room = root.clientWidth
-  const images = Array.from(document.querySelectorAll('img'), (image) => ({ image, width: image.offsetWidth }))
+  const images = Array.from(document.images, (image) => ({ image, width: image.offsetWidth }))
   root.setAttribute(FIT_ATTRIBUTE, '')
   const wide = Array.from(document.querySelectorAll('table')).filter(
     (table) => table.offsetWidth > room + 1 && table.offsetWidth <= room * MAX_SHRINK && !hasEqualColumns(table)
@@ -46,6 +50,29 @@ function giveWay(document: Document): void {
 
 function isInNarrowed(image: HTMLImageElement): boolean {
   return image.closest(`table[${NARROWED_ATTRIBUTE}]`) !== null
+}
+
+/** Office programs fix both sides of a picture. Where its width gives way, its height has to follow. */
+function keepShapes(document: Document): void {
+  const shrunk = Array.from(document.images).flatMap((image) => {
+    const [width, height] = [statedWidth(image), pixelsOf(image, 'height')]
+    return height > 0 && image.offsetWidth > 0 && image.offsetWidth < width - 1 ? [{ image, width, height }] : []
+  })
+  for (const { image, width, height } of shrunk) image.style.setProperty(SHAPE_PROPERTY, `${width} / ${height}`)
+}
+
+function statedWidth(image: HTMLImageElement): number {
+  const width = pixelsOf(image, 'width') || Number(image.getAttribute('width')) || 0
+  return Math.min(width, pixelsOf(image, 'max-width') || width)
+}
+
+function pixelsOf({ attributeStyleMap }: HTMLElement, side: 'width' | 'height' | 'max-width'): number {
+  try {
+    return (attributeStyleMap.get(side) as CSSNumericValue | undefined)?.to('px').value ?? 0
+  } catch {
+    // "auto", or a share of something else.
+    return 0
+  }
 }
 
 /** They take no heed of their words, which would break at every letter. */

@@ -4,7 +4,6 @@ import { foldQuotes } from './fold-quotes.ts'
 import { directLines } from './line-direction.ts'
 import { titleLinks } from './link-titles.ts'
 import { keepPaper } from './mail-paper.ts'
-import { keepPictureShapes } from './picture-shapes.ts'
 import { sanitizeMail } from './sanitize-mail.ts'
 
 /** Addresses of a mail's inline images, by normalised content id. */
@@ -23,7 +22,6 @@ export function sanitizedBody(html: string, expandQuotes: boolean, inlineImages:
   titleLinks(body)
   completeSchemeRelativeLinks(body)
   removeTrackingPixels(body)
-  keepPictureShapes(body)
   letSelect(body)
   if (inlineImages.size > 0) resolveInlineImages(body, inlineImages)
   keepToLightRules(body)

@@ -6,6 +6,8 @@ export const FIT_ATTRIBUTE = 'data-pelliwick-fit'
 export const NARROWED_ATTRIBUTE = 'data-pelliwick-narrowed'
 /** How wide a picture is that has to give way, too. */
 export const WIDTH_PROPERTY = '--pelliwick-width'
+/** The shape of a picture that became narrower than the mail says. */
+export const SHAPE_PROPERTY = '--pelliwick-shape'
 /** On an image that isn't there. */
 export const ABSENT_ATTRIBUTE = 'data-pelliwick-absent'
 /** On what the dark theme turns over, and on what it turns back within that. */
@@ -35,6 +37,7 @@ table{max-width:100%}
 table[${NARROWED_ATTRIBUTE}]{width:100%!important;min-width:0!important;overflow-wrap:break-word}
 img[${NARROWED_ATTRIBUTE}]{max-width:none!important}
 img[style*="${WIDTH_PROPERTY}"]{width:var(${WIDTH_PROPERTY})!important;max-width:100%!important}
+img[style*="${SHAPE_PROPERTY}"]{height:auto!important;aspect-ratio:var(${SHAPE_PROPERTY})!important}
 pre.plain{margin:0;font:inherit;white-space:pre-wrap;unicode-bidi:plaintext}
 pre.plain.endless{unicode-bidi:normal}
 pre.plain.unbroken{font-kerning:none;font-variant-ligatures:none}
