@@ -62,7 +62,7 @@ function keepShapes(document: Document): void {
 }
 
 function statedWidth(image: HTMLImageElement): number {
-  const width = pixelsOf(image, 'width') || Number(image.getAttribute('width')) || 0
+  const width = pixelsOf(image, 'width')
   return Math.min(width, pixelsOf(image, 'max-width') || width)
 }
 

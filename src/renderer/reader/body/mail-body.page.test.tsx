@@ -149,7 +149,8 @@ test('images shrink with the reader and keep the shape that the mail gives them'
       <img ${picture(400, 200)} height="50"><img ${picture(400, 200)} width="100"><img ${picture(40, 20)}>
       <img ${picture(1200, 600)} width="1200" height="600" style="width:12.5in;height:6.25in">
       <img ${picture(1200, 600)} style="width:1200px;max-width:1200px">
-      <div style="display:flex;height:90px"><img ${picture(80, 80)} style="width:40px;height:40px"></div>`
+      <div style="display:flex;height:90px"><img ${picture(80, 80)} style="width:40px;height:40px"></div>
+      <img ${picture(1024, 256)} width="1024" height="256" style="width:auto;height:40px">`
   })
   const sizes = () => Array.from(mail.images, ({ width, height }) => [width, height])
   await expect.poll(sizes).toEqual([
@@ -160,7 +161,8 @@ test('images shrink with the reader and keep the shape that the mail gives them'
     [40, 20],
     [600, 300],
     [600, 300],
-    [40, 40]
+    [40, 40],
+    [160, 40]
   ])
 })
 
