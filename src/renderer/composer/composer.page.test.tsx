@@ -113,6 +113,14 @@ test('an address that was typed is corrected where the click lands', async () =>
   expect(compose().draft?.to).toMatch(/^(?=.{22}$)[a-z.]+X[a-z.]+@example\.org$/)
 })
 
+test('a double click takes a whole person, whom the next one replaces', async () => {
+  await openComposer('new')
+  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
+  await to().dblClick({ position: { x: 40, y: 18 } })
+  await userEvent.keyboard('leo@example.org')
+  await expect.element(to()).toHaveValue('leo@example.org, bob@example.org')
+})
+
 test('the next letter after undoing the choice of a person leaves the others', async () => {
   await openComposer('new')
   await to().fill('Ann Lee <ann@example.org>, le')

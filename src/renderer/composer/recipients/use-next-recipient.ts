@@ -2,10 +2,10 @@ import { type ChangeEvent, type KeyboardEvent, type MouseEvent, useRef } from 'r
 import { parseAddressList } from '../../kit/people.ts'
 import { recipientToken } from './recipient-field.ts'
 
-/** Where a line is cut off. Whoever clicks there means what follows. */
+/** Where a full line ends. Whoever clicks there means what follows. */
 const EDGE = 32
 
-const LETTER = /^[\p{L}\p{N}"]$/u
+const SIGN = /^[^\p{L}\p{N}"]$/u
 /** What a key is called that an input method takes. */
 const INPUT_METHOD = 'Process'
 const MOVES = /^(?:Arrow|Home$|End$)/
@@ -15,14 +15,15 @@ const PERSON = /<[^<>]+>\s*$/
 
 interface Click {
   readonly atEdge: boolean
-  /** How many of a double or triple click it was. */
-  readonly detail: number
+  /** It drew over some text or was a double click: what is selected is replaced. */
+  readonly selects: boolean
 }
 
 /**
  * In one line of text, a person is easily added in the midst of another's address, often out of sight, and the letter
  * goes to that address. What is typed after a click on "Ann Lee <ann@…>", or behind a whole address that was there
  * before, begins a person at the end. An address that the user wrote without a name is corrected where the click lands.
+ * A double click takes the whole person, whom the next letter replaces.
  */
 export function useNextRecipient(insert: (text: string) => void) {
   /** The last one, until something is typed or the cursor moved. */
@@ -30,7 +31,7 @@ export function useNextRecipient(insert: (text: string) => void) {
   /** Whether the address at the end may be half typed. */
   const typing = useRef(false)
 
-  const separate = (input: HTMLInputElement) => {
+  const separate = (input: HTMLInputElement, key = '') => {
     const { value } = input
     const moved = click.current !== null && meansNext(click.current, input)
     if (moved) input.setSelectionRange(value.length, value.length)
@@ -38,7 +39,8 @@ export function useNextRecipient(insert: (text: string) => void) {
     if (input.selectionStart !== value.length) return
     const { text } = recipientToken(value)
     const isWhole = PERSON.test(text) || (!typing.current && parseAddressList(text).addresses.length > 0)
-    if (text !== '' && (moved || isWhole)) insert(', ')
+    // Signs go on with an address, or separate by themselves.
+    if (text !== '' && (moved || (isWhole && !SIGN.test(key)))) insert(', ')
   }
 
   return {
@@ -51,22 +53,29 @@ export function useNextRecipient(insert: (text: string) => void) {
       typing.current = !(nativeEvent as InputEvent).inputType?.startsWith('history')
     },
     noteClick: ({ currentTarget, clientX, detail }: MouseEvent<HTMLInputElement>) => {
-      const { scrollLeft, clientWidth, scrollWidth } = currentTarget
-      const isCutOff = scrollLeft + clientWidth < scrollWidth - 1
-      const atEdge = isCutOff && clientX > currentTarget.getBoundingClientRect().right - EDGE
-      click.current = { atEdge, detail }
+      const { value, selectionStart, selectionEnd } = currentTarget
+      const atEdge = clientX > currentTarget.getBoundingClientRect().right - EDGE
+      const [start, end] = personAt(value, selectionStart ?? 0)
+      if (detail === 2 && atEdge) currentTarget.setSelectionRange(value.length, value.length)
+      else if (detail === 2 && start < end) currentTarget.setSelectionRange(start, end)
+      click.current = { atEdge, selects: detail === 1 ? selectionStart !== selectionEnd : !atEdge }
     },
     noteKey: ({ currentTarget, key, ctrlKey, metaKey }: KeyboardEvent<HTMLInputElement>) => {
       if (MOVES.test(key)) click.current = null
-      else if (!(ctrlKey || metaKey) && (LETTER.test(key) || key === INPUT_METHOD)) separate(currentTarget)
+      else if (!(ctrlKey || metaKey) && (key.length === 1 || key === INPUT_METHOD)) separate(currentTarget, key)
     }
   }
 }
 
-function meansNext({ atEdge, detail }: Click, { value, selectionStart, selectionEnd }: HTMLInputElement): boolean {
+function meansNext({ atEdge, selects }: Click, { value, selectionStart }: HTMLInputElement): boolean {
   const at = selectionStart ?? value.length
-  // What was selected on purpose is replaced.
-  if (at === value.length || detail > 2 || (detail === 1 && selectionEnd !== at)) return false
+  const [start, end] = personAt(value, at)
+  return !selects && at < value.length && (atEdge || start < end)
+}
+
+/** Where "Ann Lee <ann@…>" begins and ends, if the cursor stands there. */
+function personAt(value: string, at: number): readonly [number, number] {
   const { start } = recipientToken(value.slice(0, at))
-  return atEdge || PERSON.test(ENTRY.exec(value.slice(start))?.[0] ?? '')
+  const entry = ENTRY.exec(value.slice(start))?.[0] ?? ''
+  return PERSON.test(entry) ? [start, start + entry.length] : [at, at]
 }
