@@ -209,10 +209,7 @@ function DropOverlay() {
   )
 }
 
-/**
- * Whoever has written an address goes on to the next field, past all the buttons in between. On the way back
- * the Tab key stops at each of them.
- */
+/** Whoever has written an address goes on to the next field, past the choice of the sender: one comes there going back. */
 function goToNextField(event: KeyboardEvent<HTMLElement>): void {
   const { currentTarget, target } = event
   if (!(target instanceof HTMLInputElement)) return

@@ -24,10 +24,15 @@ export function ComposerHeader({ draft, fill, toField }: ComposerHeaderProps) {
   const sending = useCompose(isSending)
   const Icon = MODE_ICON[draft.mode]
   return (
-    <header className="flex shrink-0 items-center gap-2 px-4 pt-3 pb-1.5">
-      <span className="grid size-8 shrink-0 place-items-center rounded-full bg-accent-soft text-accent-ink">
+    <header className="flex shrink-0 items-center gap-2 px-4 pt-3 pb-1.5 [&>input]:-order-1">
+      <span className="-order-2 grid size-8 shrink-0 place-items-center rounded-full bg-accent-soft text-accent-ink">
         <Icon aria-hidden size={17} />
       </span>
+      {!draft.showCc && <RevealButton label="Cc" onClick={() => update({ showCc: true })} />}
+      {!draft.showBcc && <RevealButton label="Bcc" onClick={() => update({ showBcc: true })} />}
+      <DraftControls canExpand={!fill} />
+      <SendButton />
+      {/* Back from the subject the Tab key comes here, not to a button that sends. */}
       <RecipientInput
         ref={toField}
         label="To"
@@ -36,10 +41,6 @@ export function ComposerHeader({ draft, fill, toField }: ComposerHeaderProps) {
         disabled={sending}
         onChange={(to) => update({ to })}
       />
-      {!draft.showCc && <RevealButton label="Cc" onClick={() => update({ showCc: true })} />}
-      {!draft.showBcc && <RevealButton label="Bcc" onClick={() => update({ showBcc: true })} />}
-      <DraftControls canExpand={!fill} />
-      <SendButton />
     </header>
   )
 }

@@ -44,14 +44,22 @@ test.each([
 })
 
 test('an address field is split where a mail program would', () => {
-  const { addresses, invalid } = parseAddressList('"Lee, Ann" <ann@mail.test>; bob@mail.test\nnobody, Cat<c@mail.test>')
+  const { addresses, invalid } = parseAddressList(
+    '"Lee, Ann" <ann@mail.test>; bob@mail.test\nnobody, Cat<c@mail.test>, dan@mail.testEve <e@mail.test>, f@x.org <f@x.org>'
+  )
   expect(addresses).toEqual([
     { name: 'Lee, Ann', email: 'ann@mail.test' },
     { email: 'bob@mail.test' },
-    { name: 'Cat', email: 'c@mail.test' }
+    { name: 'Cat', email: 'c@mail.test' },
+    { name: 'f@x.org', email: 'f@x.org' }
   ])
-  expect(invalid).toEqual(['nobody'])
-  expect(addresses.map(formatAddress)).toEqual(['"Lee, Ann" <ann@mail.test>', 'bob@mail.test', 'Cat <c@mail.test>'])
+  expect(invalid).toEqual(['nobody', 'dan@mail.testEve <e@mail.test>'])
+  expect(addresses.map(formatAddress)).toEqual([
+    '"Lee, Ann" <ann@mail.test>',
+    'bob@mail.test',
+    'Cat <c@mail.test>',
+    '"f@x.org" <f@x.org>'
+  ])
 })
 
 test('a row names the other side', () => {

@@ -103,8 +103,11 @@ export function parseAddressList(input: string): ParsedAddresses {
   const invalid: string[] = []
   for (const entry of splitAddresses(input)) {
     const address = parseAddress(entry)
-    if (isValidEmail(address.email)) addresses.push({ ...address, email: withAsciiDomain(address.email) })
-    else invalid.push(entry)
+    // Without quotes, a name with another address in it is a person whom no comma parts from the next.
+    const isTwo = !entry.startsWith('"') && posesAsAnother(address)
+    if (isValidEmail(address.email) && !isTwo) {
+      addresses.push({ ...address, email: withAsciiDomain(address.email) })
+    } else invalid.push(entry)
   }
   return { addresses, invalid }
 }

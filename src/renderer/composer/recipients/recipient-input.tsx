@@ -77,8 +77,8 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           spellCheck={false}
           onChange={change}
           onClick={next.noteClick}
-          onFocus={() => {
-            next.noteFocus()
+          onFocus={(event) => {
+            next.noteFocus(event)
             loadContacts().then(setContacts, (error: unknown) =>
               console.error('[compose] could not read the contacts:', error)
             )
@@ -86,7 +86,6 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           onBlur={() => setTyped(null)}
           onKeyDown={pressKey}
           onPaste={(event) => {
-            next.noteFocus()
             next.separate(event.currentTarget)
             pasteRecipients(event)
           }}
