@@ -104,6 +104,13 @@ test('a click into a line with people adds one, wherever it lands', async () => 
   await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, Leo <leo@example.org>, ')
 })
 
+test('Enter ends an address as a comma does', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('bob@example.org{Enter}eve@example.org{Enter}')
+  expect(compose().draft?.to).toBe('bob@example.org, eve@example.org, ')
+})
+
 test('an address that was typed is corrected where the click lands', async () => {
   await openComposer('new')
   await to().fill('bernd.kahl@example.org')
@@ -117,8 +124,9 @@ test('a double click takes a whole person, whom the next one replaces', async ()
   await openComposer('new')
   await to().fill('Ann Lee <ann@example.org>, bob@example.org')
   await to().dblClick({ position: { x: 40, y: 18 } })
-  await userEvent.keyboard('leo@example.org')
-  await expect.element(to()).toHaveValue('leo@example.org, bob@example.org')
+  await userEvent.keyboard('le')
+  await page.getByRole('option', { name: 'Leo' }).click()
+  await expect.element(to()).toHaveValue('bob@example.org, Leo <leo@example.org>, ')
 })
 
 test('the next letter after undoing the choice of a person leaves the others', async () => {

@@ -47,10 +47,12 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
 
   const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
     next.noteKey(event)
-    if (suggestions.length === 0 || event.nativeEvent.isComposing) return
+    if (event.nativeEvent.isComposing) return
     // Whoever sends by key has chosen nobody by it.
     const sends = event.ctrlKey || event.metaKey
     const chosen = sends ? undefined : suggestions[active]
+    if (event.key === 'Enter' && !sends && !chosen) next.finish(event.currentTarget)
+    if (suggestions.length === 0) return
     if (event.key === 'ArrowDown') setMarked((active + 1) % suggestions.length)
     else if (event.key === 'ArrowUp') setMarked((Math.max(active, 0) || suggestions.length) - 1)
     else if (event.key === 'Escape') setTyped(null)

@@ -10,8 +10,8 @@ const SIGN = /^[^\p{L}\p{N}"]$/u
 const INPUT_METHOD = 'Process'
 const MOVES = /^(?:Arrow|Home$|End$)/
 
-const ENTRY = /^(?:"[^"]*"?|[^",;])*/
-const PERSON = /<[^<>]+>\s*$/
+const PERSON = /<[^<>]+>$/
+const PERSON_HERE = /^(?:"[^"]*"|[^",;<>])*<[^<>]+>[\s,;]*/
 
 /**
  * In one line of text, a person is easily added in the midst of another's address, often out of sight, and the letter
@@ -27,8 +27,9 @@ export function useNextRecipient(insert: (text: string) => void) {
 
   /** Begins the next person before something is typed, or pasted if there is no key. */
   const separate = (input: HTMLInputElement, key?: string) => {
-    const { value } = input
     const moved = clicked.current && isInPerson(input)
+    if (moved && input.selectionStart !== input.selectionEnd) document.execCommand('delete')
+    const { value } = input
     if (moved) input.setSelectionRange(value.length, value.length)
     clicked.current = false
     if (input.selectionStart !== value.length) return
@@ -41,6 +42,11 @@ export function useNextRecipient(insert: (text: string) => void) {
 
   return {
     separate,
+    /** The Enter key ends an address as a comma does. */
+    finish: ({ value, selectionStart }: HTMLInputElement) => {
+      const { addresses } = parseAddressList(recipientToken(value).text)
+      if (selectionStart === value.length && addresses.length > 0) insert(', ')
+    },
     noteFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
       typing.current = false
       // The Tab key selects all, and the next letter would replace everybody.
@@ -57,8 +63,9 @@ export function useNextRecipient(insert: (text: string) => void) {
       typing.current = false
       // What was drawn over stays selected, and so does all after a triple click.
       if (detail === 1 ? selectionStart !== selectionEnd : detail > 2) return
+      const person = detail === 2 ? personAt(currentTarget) : null
       if (atEdge) currentTarget.setSelectionRange(value.length, value.length)
-      else if (detail === 2) currentTarget.setSelectionRange(...personAt(currentTarget))
+      else if (person) currentTarget.setSelectionRange(...person)
     },
     noteKey: ({ currentTarget, key, ctrlKey, metaKey }: KeyboardEvent<HTMLInputElement>) => {
       if (MOVES.test(key)) clicked.current = false
@@ -67,16 +74,17 @@ export function useNextRecipient(insert: (text: string) => void) {
   }
 }
 
+/** Whether the cursor stands in a person, or a whole one is selected. */
 function isInPerson(input: HTMLInputElement): boolean {
   const { value, selectionStart, selectionEnd } = input
-  const [start, end] = personAt(input)
-  return selectionStart === selectionEnd && selectionStart !== value.length && start < end
+  const [start, end] = personAt(input) ?? []
+  const isWhole = selectionStart === start && selectionEnd === end
+  return end !== undefined && (isWhole || (selectionStart === selectionEnd && selectionStart !== value.length))
 }
 
-/** Where "Ann Lee <ann@…>" begins and ends, if the cursor stands there; else what is selected. */
-function personAt({ value, selectionStart, selectionEnd }: HTMLInputElement): [number, number] {
-  const at = selectionStart ?? 0
-  const { start } = recipientToken(value.slice(0, at))
-  const entry = ENTRY.exec(value.slice(start))?.[0] ?? ''
-  return PERSON.test(entry) ? [start, start + entry.length] : [at, selectionEnd ?? at]
+/** Where "Ann Lee <ann@…>, " begins and ends. */
+function personAt({ value, selectionStart }: HTMLInputElement): readonly [number, number] | null {
+  const { start } = recipientToken(value.slice(0, selectionStart ?? 0))
+  const person = PERSON_HERE.exec(value.slice(start))?.[0]
+  return person ? [start, start + person.length] : null
 }
