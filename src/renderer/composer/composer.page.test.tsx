@@ -111,6 +111,15 @@ test('Enter ends an address as a comma does', async () => {
   expect(compose().draft?.to).toBe('bob@example.org, eve@example.org, ')
 })
 
+test('the next person doesn’t grow together with a pasted address', async () => {
+  await openComposer('new')
+  await page.getByRole('textbox', { name: 'Subject' }).fill('bob@example.org')
+  await userEvent.keyboard('{Control>}ax{/Control}')
+  await to().click()
+  await userEvent.keyboard('{Control>}v{/Control}eve')
+  expect(compose().draft?.to).toBe('bob@example.org, eve')
+})
+
 test('an address that was typed is corrected where the click lands', async () => {
   await openComposer('new')
   await to().fill('bernd.kahl@example.org')

@@ -79,6 +79,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           spellCheck={false}
           onChange={change}
           onClick={next.noteClick}
+          onContextMenu={next.noteClick}
           onFocus={(event) => {
             next.noteFocus(event)
             loadContacts().then(setContacts, (error: unknown) =>
@@ -90,6 +91,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           onPaste={(event) => {
             next.separate(event.currentTarget)
             pasteRecipients(event)
+            next.notePaste()
           }}
           className="h-9 min-w-0 flex-1 select-text text-ellipsis bg-transparent focus:outline-hidden placeholder:text-muted disabled:text-muted"
         />

@@ -8,6 +8,8 @@ const EDGE = 32
 const SIGN = /^[^\p{L}\p{N}"]$/u
 /** What a key is called that an input method takes. */
 const INPUT_METHOD = 'Process'
+/** Unlike what was pasted or undone. */
+const TYPED = /^(?:insert(?:Text|Composition)|delete)/
 const MOVES = /^(?:Arrow|Home$|End$)/
 
 const PERSON = /<[^<>]+>$/
@@ -42,6 +44,10 @@ export function useNextRecipient(insert: (text: string) => void) {
 
   return {
     separate,
+    /** What was pasted is whole. */
+    notePaste: () => {
+      typing.current = false
+    },
     /** The Enter key ends an address as a comma does. */
     finish: ({ value, selectionStart }: HTMLInputElement) => {
       const { addresses } = parseAddressList(recipientToken(value).text)
@@ -54,7 +60,7 @@ export function useNextRecipient(insert: (text: string) => void) {
     },
     noteChange: ({ nativeEvent }: ChangeEvent<HTMLInputElement>) => {
       clicked.current = false
-      typing.current = !(nativeEvent as InputEvent).inputType?.startsWith('history')
+      typing.current = TYPED.test((nativeEvent as InputEvent).inputType)
     },
     noteClick: ({ currentTarget, clientX, detail }: MouseEvent<HTMLInputElement>) => {
       const { value, selectionStart, selectionEnd } = currentTarget
@@ -62,7 +68,7 @@ export function useNextRecipient(insert: (text: string) => void) {
       clicked.current = true
       typing.current = false
       // What was drawn over stays selected, and so does all after a triple click.
-      if (detail === 1 ? selectionStart !== selectionEnd : detail > 2) return
+      if (detail > 2 || (detail !== 2 && selectionStart !== selectionEnd)) return
       const person = detail === 2 ? personAt(currentTarget) : null
       if (atEdge) currentTarget.setSelectionRange(value.length, value.length)
       else if (person) currentTarget.setSelectionRange(...person)
