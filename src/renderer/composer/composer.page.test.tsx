@@ -136,6 +136,11 @@ test('a double click takes a whole person, whom the next one replaces', async ()
   await userEvent.keyboard('le')
   await page.getByRole('option', { name: 'Leo' }).click()
   await expect.element(to()).toHaveValue('bob@example.org, Leo <leo@example.org>, ')
+  // Taken out first, someone leaves the cursor before the next one.
+  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
+  await to().dblClick({ position: { x: 40, y: 18 } })
+  await userEvent.keyboard('{Delete}le')
+  await expect.element(to()).toHaveValue('bob@example.org, le')
 })
 
 test('the next letter after undoing the choice of a person leaves the others', async () => {

@@ -86,7 +86,10 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
               console.error('[compose] could not read the contacts:', error)
             )
           }}
-          onBlur={() => setTyped(null)}
+          onBlur={(event) => {
+            next.noteBlur(event)
+            setTyped(null)
+          }}
           onKeyDown={pressKey}
           onPaste={(event) => {
             next.separate(event.currentTarget)

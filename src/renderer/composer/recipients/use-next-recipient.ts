@@ -10,6 +10,7 @@ const SIGN = /^[^\p{L}\p{N}"]$/u
 const INPUT_METHOD = 'Process'
 /** Unlike what was pasted or undone. */
 const TYPED = /^(?:insert(?:Text|Composition)|delete)/
+const REMOVES = /^(?:Delete|Backspace)$/
 const MOVES = /^(?:Arrow|Home$|End$)/
 
 const PERSON = /<[^<>]+>$/
@@ -27,13 +28,19 @@ export function useNextRecipient(insert: (text: string) => void) {
   /** Whether the address at the end may be half typed. */
   const typing = useRef(false)
 
+  /** Somebody was taken out, which leaves the cursor before the next address. */
+  const removed = useRef(false)
+  /** Unlike when the user looked into another window. */
+  const left = useRef(true)
+
   /** Begins the next person before something is typed, or pasted if there is no key. */
   const separate = (input: HTMLInputElement, key?: string) => {
-    const moved = clicked.current && isInPerson(input)
+    const moved = (removed.current && isBeforeNext(input)) || meansNext(input, clicked.current)
     if (moved && input.selectionStart !== input.selectionEnd) document.execCommand('delete')
     const { value } = input
     if (moved) input.setSelectionRange(value.length, value.length)
     clicked.current = false
+    removed.current = false
     if (input.selectionStart !== value.length) return
     const { text } = recipientToken(value)
     const goesOn = key !== undefined && typing.current
@@ -53,7 +60,11 @@ export function useNextRecipient(insert: (text: string) => void) {
       const { addresses } = parseAddressList(recipientToken(value).text)
       if (selectionStart === value.length && addresses.length > 0) insert(', ')
     },
+    noteBlur: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
+      left.current = document.activeElement !== currentTarget
+    },
     noteFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
+      if (!left.current) return
       typing.current = false
       // The Tab key selects all, and the next letter would replace everybody.
       currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length)
@@ -74,18 +85,27 @@ export function useNextRecipient(insert: (text: string) => void) {
       else if (person) currentTarget.setSelectionRange(...person)
     },
     noteKey: ({ currentTarget, key, ctrlKey, metaKey }: KeyboardEvent<HTMLInputElement>) => {
-      if (MOVES.test(key)) clicked.current = false
-      else if (!(ctrlKey || metaKey) && (key.length === 1 || key === INPUT_METHOD)) separate(currentTarget, key)
+      const { selectionStart, selectionEnd } = currentTarget
+      const withControl = ctrlKey || metaKey
+      if (REMOVES.test(key) || (withControl && key === 'x')) removed.current = selectionStart !== selectionEnd
+      else if (MOVES.test(key)) clicked.current = removed.current = false
+      else if (!withControl && (key.length === 1 || key === INPUT_METHOD)) separate(currentTarget, key)
     }
   }
 }
 
-/** Whether the cursor stands in a person, or a whole one is selected. */
-function isInPerson(input: HTMLInputElement): boolean {
+function isBeforeNext({ value, selectionStart }: HTMLInputElement): boolean {
+  const at = selectionStart ?? value.length
+  return at < value.length && recipientToken(value.slice(0, at)).text === ''
+}
+
+/** Whether a whole person is selected, or the cursor stands before one or, after a click, in the midst of one. */
+function meansNext(input: HTMLInputElement, clicked: boolean): boolean {
   const { value, selectionStart, selectionEnd } = input
   const [start, end] = personAt(input) ?? []
+  if (end === undefined || selectionStart === value.length) return false
   const isWhole = selectionStart === start && selectionEnd === end
-  return end !== undefined && (isWhole || (selectionStart === selectionEnd && selectionStart !== value.length))
+  return selectionStart === selectionEnd ? clicked || selectionStart === start : clicked && isWhole
 }
 
 /** Where "Ann Lee <ann@…>, " begins and ends. */
