@@ -86,10 +86,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
               console.error('[compose] could not read the contacts:', error)
             )
           }}
-          onBlur={(event) => {
-            next.noteBlur(event)
-            setTyped(null)
-          }}
+          onBlur={() => setTyped(null)}
           onKeyDown={pressKey}
           onPaste={(event) => {
             next.separate(event.currentTarget)

@@ -30,8 +30,6 @@ export function useNextRecipient(insert: (text: string) => void) {
 
   /** Somebody was taken out, which leaves the cursor before the next address. */
   const removed = useRef(false)
-  /** Unlike when the user looked into another window. */
-  const left = useRef(true)
 
   /** Begins the next person before something is typed, or pasted if there is no key. */
   const separate = (input: HTMLInputElement, key?: string) => {
@@ -60,11 +58,9 @@ export function useNextRecipient(insert: (text: string) => void) {
       const { addresses } = parseAddressList(recipientToken(value).text)
       if (selectionStart === value.length && addresses.length > 0) insert(', ')
     },
-    noteBlur: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
-      left.current = document.activeElement !== currentTarget
-    },
-    noteFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
-      if (!left.current) return
+    noteFocus: ({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) => {
+      // Whoever looked into another window goes on where they were.
+      if (!relatedTarget) return
       typing.current = false
       // The Tab key selects all, and the next letter would replace everybody.
       currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length)
