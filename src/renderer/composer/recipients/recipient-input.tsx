@@ -88,6 +88,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           }}
           onBlur={() => setTyped(null)}
           onKeyDown={pressKey}
+          onKeyUp={next.noteKeyUp}
           onPaste={(event) => {
             next.separate(event.currentTarget)
             pasteRecipients(event)

@@ -58,12 +58,13 @@ export function useNextRecipient(insert: (text: string) => void) {
       const { addresses } = parseAddressList(recipientToken(value).text)
       if (selectionStart === value.length && addresses.length > 0) insert(', ')
     },
-    noteFocus: ({ currentTarget, relatedTarget }: FocusEvent<HTMLInputElement>) => {
+    noteFocus: ({ relatedTarget }: FocusEvent<HTMLInputElement>) => {
       // Whoever looked into another window goes on where they were.
-      if (!relatedTarget) return
-      typing.current = false
-      // The Tab key selects all, and the next letter would replace everybody.
-      currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length)
+      if (relatedTarget) typing.current = false
+    },
+    /** The Tab key selects all, and the next letter would replace everybody. */
+    noteKeyUp: ({ currentTarget, key }: KeyboardEvent<HTMLInputElement>) => {
+      if (key === 'Tab') currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length)
     },
     noteChange: ({ nativeEvent }: ChangeEvent<HTMLInputElement>) => {
       clicked.current = false
