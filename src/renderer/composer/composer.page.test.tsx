@@ -143,6 +143,13 @@ test('a double click takes a whole person, whom the next one replaces', async ()
   await expect.element(to()).toHaveValue('bob@example.org, le')
 })
 
+test('whoever types over a name means another person, not another name for the same address', async () => {
+  await openComposer('new')
+  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
+  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}le')
+  await expect.element(to()).toHaveValue('bob@example.org, le')
+})
+
 test('the next letter after undoing the choice of a person leaves the others', async () => {
   await openComposer('new')
   await to().fill('Ann Lee <ann@example.org>, le')

@@ -28,13 +28,21 @@ export function useNextRecipient(insert: (text: string) => void) {
   /** Whether the address at the end may be half typed. */
   const typing = useRef(false)
 
+  /** The focus has just come from another field. */
+  const entering = useRef(false)
   /** Somebody was taken out, which leaves the cursor before the next address. */
   const removed = useRef(false)
 
   /** Begins the next person before something is typed, or pasted if there is no key. */
   const separate = (input: HTMLInputElement, key?: string) => {
+    // Before the Tab key is up.
+    if (entering.current) input.setSelectionRange(input.value.length, input.value.length)
+    entering.current = false
     const moved = (removed.current && isBeforeNext(input)) || meansNext(input, clicked.current)
-    if (moved && input.selectionStart !== input.selectionEnd) document.execCommand('delete')
+    if (moved && input.selectionStart !== input.selectionEnd) {
+      input.setSelectionRange(...(personAt(input) ?? [0, 0]))
+      document.execCommand('delete')
+    }
     const { value } = input
     if (moved) input.setSelectionRange(value.length, value.length)
     clicked.current = false
@@ -60,11 +68,15 @@ export function useNextRecipient(insert: (text: string) => void) {
     },
     noteFocus: ({ relatedTarget }: FocusEvent<HTMLInputElement>) => {
       // Whoever looked into another window goes on where they were.
-      if (relatedTarget) typing.current = false
+      if (!relatedTarget) return
+      typing.current = false
+      entering.current = true
     },
     /** The Tab key selects all, and the next letter would replace everybody. */
     noteKeyUp: ({ currentTarget, key }: KeyboardEvent<HTMLInputElement>) => {
-      if (key === 'Tab') currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length)
+      if (key !== 'Tab') return
+      entering.current = false
+      currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length)
     },
     noteChange: ({ nativeEvent }: ChangeEvent<HTMLInputElement>) => {
       clicked.current = false
@@ -74,6 +86,7 @@ export function useNextRecipient(insert: (text: string) => void) {
       const { value, selectionStart, selectionEnd } = currentTarget
       const atEdge = clientX > currentTarget.getBoundingClientRect().right - EDGE
       clicked.current = true
+      entering.current = false
       typing.current = false
       // What was drawn over stays selected, and so does all after a triple click.
       if (detail > 2 || (detail !== 2 && selectionStart !== selectionEnd)) return
@@ -84,6 +97,7 @@ export function useNextRecipient(insert: (text: string) => void) {
     noteKey: ({ currentTarget, key, ctrlKey, metaKey }: KeyboardEvent<HTMLInputElement>) => {
       const { selectionStart, selectionEnd } = currentTarget
       const withControl = ctrlKey || metaKey
+      if (withControl || MOVES.test(key)) entering.current = false
       if (REMOVES.test(key) || (withControl && key === 'x')) removed.current = selectionStart !== selectionEnd
       else if (MOVES.test(key)) clicked.current = removed.current = false
       else if (!withControl && (key.length === 1 || key === INPUT_METHOD)) separate(currentTarget, key)
@@ -96,13 +110,17 @@ function isBeforeNext({ value, selectionStart }: HTMLInputElement): boolean {
   return at < value.length && recipientToken(value.slice(0, at)).text === ''
 }
 
-/** Whether a whole person is selected, or the cursor stands before one or, after a click, in the midst of one. */
+/**
+ * Whether the cursor stands before a person or, after a click, in the midst of one; or somebody's name is selected,
+ * whose address would stay.
+ */
 function meansNext(input: HTMLInputElement, clicked: boolean): boolean {
   const { value, selectionStart, selectionEnd } = input
   const [start, end] = personAt(input) ?? []
-  if (end === undefined || selectionStart === value.length) return false
-  const isWhole = selectionStart === start && selectionEnd === end
-  return selectionStart === selectionEnd ? clicked || selectionStart === start : clicked && isWhole
+  if (end === undefined || selectionStart === null || selectionEnd === null || selectionStart === value.length)
+    return false
+  if (selectionStart === selectionEnd) return clicked || selectionStart === start
+  return selectionEnd <= end && selectionStart < value.indexOf('<', start)
 }
 
 /** Where "Ann Lee <ann@…>, " begins and ends. */
