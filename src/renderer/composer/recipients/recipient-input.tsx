@@ -78,6 +78,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
           autoComplete="off"
           spellCheck={false}
           onChange={change}
+          onMouseDown={next.notePress}
           onClick={next.noteClick}
           onContextMenu={next.noteClick}
           onFocus={(event) => {

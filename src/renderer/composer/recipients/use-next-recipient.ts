@@ -28,8 +28,9 @@ export function useNextRecipient(insert: (text: string) => void) {
   /** Whether the address at the end may be half typed. */
   const typing = useRef(false)
 
-  /** The focus has just come from another field. */
+  /** The focus has just come from another field by key. */
   const entering = useRef(false)
+  const pressed = useRef(false)
   /** Somebody was taken out, which leaves the cursor before the next address. */
   const removed = useRef(false)
 
@@ -70,7 +71,11 @@ export function useNextRecipient(insert: (text: string) => void) {
       // Whoever looked into another window goes on where they were.
       if (!relatedTarget) return
       typing.current = false
-      entering.current = true
+      entering.current = !pressed.current
+    },
+    /** The click that belongs to it may end outside the field. */
+    notePress: () => {
+      pressed.current = true
     },
     /** The Tab key selects all, and the next letter would replace everybody. */
     noteKeyUp: ({ currentTarget, key }: KeyboardEvent<HTMLInputElement>) => {
@@ -86,7 +91,7 @@ export function useNextRecipient(insert: (text: string) => void) {
       const { value, selectionStart, selectionEnd } = currentTarget
       const atEdge = clientX > currentTarget.getBoundingClientRect().right - EDGE
       clicked.current = true
-      entering.current = false
+      pressed.current = false
       typing.current = false
       // What was drawn over stays selected, and so does all after a triple click.
       if (detail > 2 || (detail !== 2 && selectionStart !== selectionEnd)) return
@@ -97,6 +102,7 @@ export function useNextRecipient(insert: (text: string) => void) {
     noteKey: ({ currentTarget, key, ctrlKey, metaKey }: KeyboardEvent<HTMLInputElement>) => {
       const { selectionStart, selectionEnd } = currentTarget
       const withControl = ctrlKey || metaKey
+      pressed.current = false
       if (withControl || MOVES.test(key)) entering.current = false
       if (REMOVES.test(key) || (withControl && key === 'x')) removed.current = selectionStart !== selectionEnd
       else if (MOVES.test(key)) clicked.current = removed.current = false
