@@ -32,7 +32,7 @@ export function ComposerHeader({ draft, fill, toField }: ComposerHeaderProps) {
       {!draft.showBcc && <RevealButton label="Bcc" onClick={() => update({ showBcc: true })} />}
       <DraftControls canExpand={!fill} />
       <SendButton />
-      {/* Back from the subject the Tab key comes here, not to a button that sends. */}
+      {/* Shown first. It stands last so that Shift+Tab leads here from the subject, not to a button that sends. */}
       <RecipientInput
         ref={toField}
         label="To"

@@ -94,7 +94,7 @@ export function createQueuedReply(accountId: string, reply: ReplyDraft, mail: Ma
     ...(mail && sourceFields(mail)),
     inReplyTo: reply.messageId,
     references: trimReferences(reply.references),
-    ...(mail?.gmailThreadId && { gmailThreadId: mail.gmailThreadId }),
+    ...(mail?.gmailThreadId && mail.accountId === accountId && { gmailThreadId: mail.gmailThreadId }),
     replyDraftId: reply.id,
     aiReply: true
   }

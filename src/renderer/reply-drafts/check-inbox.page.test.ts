@@ -183,8 +183,12 @@ test('a mail that came to two mailboxes is asked about once, and answered from t
   expect([await byHand(), await byHand()].map(({ asked }) => asked)).toEqual([4, 0])
   const answered = await db.replyDrafts.orderBy('date').toArray()
   expect(answered.map(({ account }) => account)).toEqual([1, 2, 3, 4].map((uid) => emails[uid % 2]))
-  // The other copy may come later.
-  await receive(mail(5, { to: [{ email: other.email }] }))
+  // The other copy may come later, or never. This one is quoted meanwhile, but its thread is its own mailbox's.
+  await receive(mail(5, { to: [{ email: other.email }], gmailThreadId: 'thread' }))
   await byHand()
-  expect((await db.replyDrafts.orderBy('date').last())?.account).toBe(other.email)
+  const last = await db.replyDrafts.orderBy('date').last()
+  await editReplyDraftInComposer(last?.id ?? '')
+  const { draft } = useCompose.getState()
+  expect(draft).toMatchObject({ accountId: 'other', sourceMailId: mail(5).id })
+  expect(draft).not.toHaveProperty('gmailThreadId')
 })

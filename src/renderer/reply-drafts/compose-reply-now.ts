@@ -5,7 +5,7 @@ import { isEditable, isSending, useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { beginAiRun, failAiRun, finishAiRun, isAiRun } from '../composer/writing/ai-run.ts'
 import { waitingReplyTo } from '../insights/replies/reply-queue.ts'
-import { accountById, useApp } from '../state/app.ts'
+import { accountById, accountWrittenTo, useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { newId } from '../state/new-id.ts'
 import { useUi } from '../state/ui.ts'
@@ -22,12 +22,14 @@ export async function composeReplyNow(mail: MessageRow): Promise<void> {
   const own = ownAddresses()
   const incoming = (await conversationMembers([mail])).find(({ from }) => !own.has(emailKey(from.email)))
   const target = await getFullMessage(db, (incoming ?? mail).id)
-  const account = target && accountById(useApp.getState().accounts, target.accountId)
+  const { accounts } = useApp.getState()
+  const account = target && accountById(accounts, target.accountId)
   if (!target || !account) {
     useUi.getState().pushToast({ message: 'This email is no longer here.', tone: 'error' })
     return
   }
-  const waiting = await waitingReplyTo(account.email, target.messageId)
+  const answering = accountWrittenTo(target, accounts) ?? account
+  const waiting = await waitingReplyTo(answering.email, target.messageId)
   if (waiting) return editReplyDraftInComposer(waiting.id)
 
   if (!isBlankReplyTo(target, useCompose.getState().draft)) await openComposer('reply', target)

@@ -58,18 +58,19 @@ export async function getFullMessage(database: PelliwickDB, id: string): Promise
   return row && joinBody(row, body)
 }
 
-/** The account's copy of a message, the one in the inbox if there are several. */
+/**
+ * The account's copy of a message, or that of an account to which the message was forwarded. The one in the inbox if
+ * there are several.
+ */
 export async function findByMessageId(
   database: PelliwickDB,
   accountId: string,
   messageId: string
 ): Promise<StoredMessage | undefined> {
   if (messageId === '') return undefined
-  const copies = await database.messages
-    .where('messageId')
-    .equals(messageId)
-    .filter((row) => row.accountId === accountId)
-    .toArray()
+  const all = await database.messages.where('messageId').equals(messageId).toArray()
+  const own = all.filter((row) => row.accountId === accountId)
+  const copies = own.length > 0 ? own : all
   const copy = copies.find(({ folder }) => folder === INBOX) ?? copies[0]
   return copy && joinBody(copy, await database.bodies.get(copy.id))
 }

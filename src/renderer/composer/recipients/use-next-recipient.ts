@@ -27,9 +27,9 @@ export function useNextRecipient(insert: (text: string) => void) {
   const clicked = useRef(false)
   /** Whether the address at the end may be half typed. */
   const typing = useRef(false)
-
   /** The focus has just come from another field by key. */
   const entering = useRef(false)
+  /** The mouse button went down in the field, which brings the focus before there is a click. */
   const pressed = useRef(false)
   /** Somebody was taken out, which leaves the cursor before the next address. */
   const removed = useRef(false)
@@ -73,7 +73,7 @@ export function useNextRecipient(insert: (text: string) => void) {
       typing.current = false
       entering.current = !pressed.current
     },
-    /** The click that belongs to it may end outside the field. */
+    /** The button may come up outside the field. */
     notePress: () => {
       pressed.current = true
     },
