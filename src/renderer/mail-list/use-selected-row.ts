@@ -33,9 +33,9 @@ export function useSelectedRow(rows: readonly ListRow[] | undefined): void {
   }, [rows, openId])
 }
 
-/** Nobody has chosen another mail, which would close the assistant in the middle of a question. */
+/** Nobody has chosen another mail, which would move the reader, and close the assistant in the middle of a question. */
 function relist(id: string): void {
-  const { assistantOpen, selectMail, setAssistantOpen } = useUi.getState()
-  selectMail(id)
+  const { assistantOpen, setAssistantOpen } = useUi.getState()
+  useUi.setState({ selectedMailId: id, cursorMailId: id, cursorGap: null })
   setAssistantOpen(assistantOpen)
 }

@@ -3,7 +3,7 @@ import type { SmartLabel } from '../../shared/insight.ts'
 import { useInsight } from '../insights/digests/use-insight.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { useNow } from '../state/clock.ts'
-import { messageIdentity } from '../store/mail-identity.ts'
+import { useUi } from '../state/ui.ts'
 import { CollapsedMessage } from './collapsed-message.tsx'
 import { ConversationHeader } from './conversation-header.tsx'
 import { ExpandedMessage } from './expanded-message.tsx'
@@ -22,13 +22,12 @@ export function ConversationView({ conversation, labels }: ConversationViewProps
   const { items, allOpen, toggle, unfold, toggleAll } = useOpenMessages(conversation)
   const insight = useInsight(anchor.id)
   const list = useRef<HTMLDivElement>(null)
-  // A mail that moves gets another id, and nobody has chosen it anew.
-  const chosen = messageIdentity(anchor)
+  const chosen = useUi(({ chosenMailId }) => chosenMailId)
   const shown = useRef(chosen)
   useEffect(() => {
-    if (chosen === shown.current) return
+    if (chosen === shown.current || chosen !== anchor.id) return
     shown.current = chosen
-    list.current?.querySelector(`[data-mail-id="${CSS.escape(anchor.id)}"]`)?.scrollIntoView({ block: 'nearest' })
+    list.current?.querySelector(`[data-mail-id="${CSS.escape(chosen)}"]`)?.scrollIntoView()
   }, [chosen, anchor.id])
   // The times of the messages tell how long ago they came.
   useNow()

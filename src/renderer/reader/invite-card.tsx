@@ -90,7 +90,11 @@ function LaterNews({ message, invite }: InvitationProps) {
   return (
     <button
       type="button"
-      onClick={() => useUi.getState().selectMail(later.id)}
+      onClick={() => {
+        useUi.getState().selectMail(later.id)
+        // It may be the message under which the conversation was opened.
+        document.querySelector(`article[data-mail-id="${CSS.escape(later.id)}"]`)?.scrollIntoView()
+      }}
       className={`mt-2 whitespace-normal! text-left text-sm ${linkButton}`}
     >
       {method === 'CANCEL'

@@ -86,6 +86,19 @@ test('a message that is chosen in the open conversation opens, too', async () =>
   await expect.poll(openTexts).toEqual(['Text 2', 'Text 6'])
 })
 
+test('the reader goes where the user does, and stays where the list alone goes on', async () => {
+  await open(Array.from({ length: 12 }, (_, index) => mail(index + 1, { flags: UNREAD })))
+  await expect.poll(() => openTexts()[0]).toBe('Text 1')
+  const top = () => document.querySelector('[data-reader-scroll]')?.scrollTop
+  useUi.setState({ selectedMailId: idOf(6) })
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  await button('Reply').last().click()
+  await expect.element(page.getByRole('textbox', { name: 'Message body' })).toHaveFocus()
+  expect(top()).toBe(0)
+  useUi.getState().selectMail(idOf(6))
+  await expect.poll(top).toBeGreaterThan(0)
+})
+
 test('a name that fills the line leaves in sight where the mail comes from', async () => {
   const from = { name: 'Your bank '.repeat(40), email: 'a@evil.example' }
   await open([1, 2].map((uid) => mail(uid, { from, flags: READ })))

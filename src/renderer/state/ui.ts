@@ -29,6 +29,8 @@ interface UiState {
   readonly filter: MailFilter
   /** The mail open in the reader. */
   readonly selectedMailId: string | null
+  /** What the user opened last: the list may have gone on to another message of its conversation since. */
+  readonly chosenMailId: string | null
   /** The mail opened last; stepping goes on from it after the reader has closed. */
   readonly cursorMailId: string | null
   /** Where that mail would stand in the list, once it has left it: a mail that is read leaves Unread. */
@@ -103,6 +105,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
   tab: 'all',
   filter: DEFAULT_FILTER,
   ...FRESH_LIST,
+  chosenMailId: null,
   visibleIds: [],
   search: '',
   sidebarCollapsed: true,
@@ -134,7 +137,7 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
     set(
       id === null
         ? { selectedMailId: null, readerExpanded: false }
-        : { selectedMailId: id, cursorMailId: id, cursorGap: null }
+        : { selectedMailId: id, chosenMailId: id, cursorMailId: id, cursorGap: null }
     ),
   setVisibleIds: (ids) =>
     set((state) => ({ visibleIds: ids, checked: keepListed(state.checked, ids), cursorGap: gapIn(ids, state) })),

@@ -88,6 +88,8 @@ class Quotes {
   private judge(element: Element): boolean {
     const names = [element.getAttribute('class') ?? '', element.id]
     const blockquote = element.localName === 'blockquote'
+    // Gmail gives what is written below a quote the same name.
+    if (element.matches('.gmail_quote + .gmail_quote') && !element.querySelector('blockquote')) return false
     if (
       element.classList.contains('gmail_quote_container') ||
       (blockquote && element.getAttribute('type')?.toLowerCase() === 'cite') ||
@@ -151,9 +153,17 @@ function findFold(root: Element, quotes: Quotes): Fold | null {
   if (!quote) return null
   // The last point of a mail that answers point by point is no history.
   if (earlier && hasTextBetween(earlier, quote, root) && hasTextBetween(quote, null, root)) return null
+  if (hasAnswers(quote)) return null
   const previous = previousElement(quote)
   if (previous?.classList.contains('moz-cite-prefix')) return { nodes: [previous, quote], attribution: null }
   return { nodes: [quote], attribution: quotes.attributionBefore(quote) }
+}
+
+/** Gmail leaves what is written between the lines of a quote within the element of the whole quote. */
+function hasAnswers(quote: Element): boolean {
+  let node = quote.querySelector(':scope > blockquote.gmail_quote')?.nextSibling
+  for (; node; node = node.nextSibling) if (node.nodeName !== 'BLOCKQUOTE' && hasInk(node.textContent)) return true
+  return false
 }
 
 /** Where the history begins in mail of clients that don't wrap it in an element of its own. */

@@ -2,7 +2,7 @@ import { fitToReader } from './fit-to-reader.ts'
 
 const MIN_HEIGHT = 60
 /** What is higher scrolls by itself, or nobody would ever reach the answers below it. */
-const MAX_HEIGHT = 50_000
+const MAX_HEIGHT = 2_000_000
 /** How often in a row the frame follows a mail that only grew because the frame did. */
 const MAX_ANSWERS = 3
 

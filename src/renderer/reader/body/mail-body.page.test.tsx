@@ -95,7 +95,7 @@ test('a mail that sizes itself by its window doesn’t drive the frame up for ev
 test('a mail without end scrolls inside, so that the answers below it can be reached', async () => {
   const mail = await show({ html: '<div style="height:30000000px">Long</div>' })
   await frames(3)
-  expect(height()).toBe(50_000)
+  expect(height()).toBe(2_000_000)
   expect(getComputedStyle(mail.documentElement).overflowY).toBe('auto')
 })
 

@@ -93,6 +93,18 @@ test.each([
     ''
   ],
   [
+    'answers between the lines in Gmail',
+    '<div>See below.</div><div class="gmail_quote gmail_quote_container"><div class="gmail_attr">On Monday, Bo wrote:</div><blockquote class="gmail_quote">One?</blockquote><div>Yes.</div><blockquote class="gmail_quote">Two?</blockquote>No.</div>',
+    'See below. On Monday, Bo wrote: One? Yes. Two? No.',
+    ''
+  ],
+  [
+    'an answer below a quote in Gmail',
+    '<div>See below.</div><div class="gmail_quote"><blockquote class="gmail_quote">One?</blockquote></div><div class="gmail_quote">Yes.</div>',
+    'See below. Yes.',
+    'One?'
+  ],
+  [
     'a footer below a quote in two pieces',
     'Yes.<blockquote type="cite">Ann wrote:</blockquote><blockquote type="cite">No?</blockquote>Confidential',
     'Yes. Ann wrote: Confidential',
