@@ -10,11 +10,24 @@ const STRONG_CODE_WORDS = list(
   secretNames('code'),
   secretNames('confirmation'),
   '(?:sign-?up|single[- ]use|temporary|temp|recovery|two[- ]step|mfa|multi[- ]factor|device|email|account)\\s*(?:code|passcode|pin|otp)',
-  wholeWord('tan|(?:verification|security)\\s+number')
+  wholeWord('(?:verification|security)\\s+number')
 )
 
+/** What stands before "code" where it opens no account. */
+const OTHER_CODE = wholeWord(
+  'error|fault|project|cost|reference|customer|client|supplier|vendor|job|course|country|dress|survey|qr'
+)
+
+const codeWord = (words: string) => `(?<!${OTHER_CODE}\\s)${wholeWord(words)}`
 /** Words that mean a one-time code only in mail about signing in. */
-const GENERIC_CODE_WORDS = wholeWord(secretNames('bare'))
+const GENERIC_CODE_WORDS = codeWord(secretNames('bare'))
+const ENGLISH_CODE_WORDS = codeWord('code|pin')
+
+/** "Your code", and "your Acme code". */
+export const YOUR_CODE = list(
+  `${wholeWord(secretNames('your'))}\\s(?:\\S{1,20}\\s){0,2}?${GENERIC_CODE_WORDS}`,
+  secretNames('yourCode')
+)
 
 /** Numbers around these belong to orders, bookings, coupons and parcels. */
 export const NON_AUTH_CONTEXT = new RegExp(
@@ -68,9 +81,9 @@ const MODIFIER = list(
   '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}ー]{0,6}?'
 )
 
-/** The name may end in parentheses, as in "one-time password (OTP): 123456". */
-const after = (words: string) =>
-  new RegExp(`${GUARD}${words}\\)?${FILLER}${JOIN}${OPEN_WRAP}${TOKEN}${BOUNDARY_AFTER}`, 'giu')
+const after = (words: string) => new RegExp(`${GUARD}${words}${JOIN}${OPEN_WRAP}${TOKEN}${BOUNDARY_AFTER}`, 'giu')
+/** As in "one-time password (OTP): 123456" and "code for your account: 123456". */
+const withMore = (words: string) => `${words}\\)?${FILLER}`
 const before = (words: string, link = secretNames('isYour')) =>
   new RegExp(`${BOUNDARY_BEFORE}${TOKEN}\\s{0,3}${link}\\s{0,3}${MODIFIER}${words}`, 'giu')
 
@@ -83,13 +96,14 @@ export interface CodePhrases {
 
 export const STRONG: CodePhrases = {
   mention: new RegExp(`${GUARD}${STRONG_CODE_WORDS}`, 'iu'),
-  after: after(STRONG_CODE_WORDS),
+  after: after(withMore(STRONG_CODE_WORDS)),
   before: before(STRONG_CODE_WORDS, list(secretNames('isYour'), 'is\\s+the'))
 }
 
 export const GENERIC: CodePhrases = {
   mention: new RegExp(`${GUARD}${GENERIC_CODE_WORDS}`, 'iu'),
-  after: after(GENERIC_CODE_WORDS),
+  // "Tu código de Acme es 482913" brings a code, but "Código de cliente: 48213377" is on every bill.
+  after: after(list(withMore(list(YOUR_CODE, ENGLISH_CODE_WORDS)), GENERIC_CODE_WORDS)),
   before: before(GENERIC_CODE_WORDS)
 }
 

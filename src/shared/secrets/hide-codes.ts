@@ -1,6 +1,6 @@
 import { wholeWord, withoutPrefixes } from '../mail-words.ts'
 import { WORD_CHARACTER } from '../result-texts.ts'
-import { FOLLOWED_BY_UNIT, NON_AUTH_CONTEXT, STRONG, YEAR } from './code-words.ts'
+import { FOLLOWED_BY_UNIT, NON_AUTH_CONTEXT, STRONG, YEAR, YOUR_CODE } from './code-words.ts'
 import { secretNames } from './secret-names.ts'
 import { codeInSubject, codesInLines } from './verification-code.ts'
 
@@ -15,7 +15,6 @@ const MAX_SUBJECT_CHARS = 300
 const MAX_CODES = 20
 const QUOTE_MARKS = /^[>\s]+/
 
-const YOUR_CODE = `(?:${wholeWord(secretNames('your'))}\\s(?:\\S{1,20}\\s){0,2}?${wholeWord(secretNames('bare'))}|${secretNames('yourCode')})`
 /** "Your Acme code", but not "Your code review". */
 const YOUR_CODE_AS_SUBJECT = new RegExp(`${YOUR_CODE}(?:\\P{L}*$|\\s(?:for|to|is)\\b)`, 'iu')
 /** Stands by itself: no year, and no part of an address, a date, a price or a telephone number. */

@@ -28,9 +28,16 @@ const END = '\\p{L}{0,4}'
 /** As in "验证码482913" and "인증번호(482913)". */
 const BEFORE_DIGITS = '(?<=[码碼号호드])(?=[([]?\\d)'
 
+/** A bank's TAN, by its kind, its article or at the start of a line. "Tan" alone is Spanish for "so", and a name. */
+const TAN = [
+  '(?:sms|push|photo|chip|mobile|m)[\\s-]?tan(?!\\p{L})',
+  '(?<!\\p{L})(?:d(?:ie|er)|diese|folgende|neue|ihre|deine) tan(?!\\p{L})',
+  '(?<!\\p{L}\\.?\\s{0,3})tan(?=:?\\s{0,3}\\d{4})'
+].join('|')
+
 const LANGUAGES: Readonly<Record<string, SecretNames>> = {
   en: {
-    code: `(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[\\s-]time|activation|reset|2fa|two[\\s-]factor)[\\s-]{0,3}(?:code|pin|passcode|otp)|one[\\s-]time password|${wholeWord('otp|passcode')}`,
+    code: `(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[\\s-]time|activation|reset|2fa|two[\\s-]factor)[\\s-]{0,3}(?:code|pin|passcode|otp)|one[\\s-]time password|${wholeWord('otp(?!\\sbank)|passcode')}`,
     confirmation: 'confirmation[\\s-]{0,3}(?:code|pin)',
     bare: 'code|pin',
     your: 'your',
@@ -40,7 +47,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     pickup: '(?:pick-?up|collection|delivery|locker)[\\s-]{0,3}(?:code|pin)'
   },
   de: {
-    code: '(?:sicherheits|verifizierungs|anmelde|login|einmal|zugangs|freischalt|aktivierungs)[\\s-]?(?:code|pin|tan)|einmal(?:pass|kenn)wort',
+    code: `(?:sicherheits|verifizierungs|anmelde|login|einmal|zugangs|freischalt|freigabe|registrierungs|aktivierungs)[\\s-]?(?:code|pin|tan)|einmal(?:pass|kenn)wort|${TAN}`,
     confirmation: 'bestätigungs[\\s-]?(?:code|pin)',
     your: 'ihr|dein',
     password: 'kennwort|passwort',
@@ -62,7 +69,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     pickup: 'code de (?:retrait|livraison)'
   },
   es: {
-    code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)',
+    code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)|clave (?:din[áa]mica|temporal|de (?:acceso|seguridad|un solo uso))|token de (?:acceso|seguridad)',
     confirmation: 'c[óo]digo de confirmaci[óo]n',
     bare: 'c[óo]digo',
     your: 'tu|su',
@@ -81,7 +88,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     is: 'é',
     isYour: 'é (?:o )?(?:seu|teu)',
     signIn: 'iniciar sessão|acess|entrar',
-    booking: 'viagem|passageir|encomenda|desconto|cupom',
+    booking: 'voos?(?!\\p{L})|viagem|passageir|encomenda|desconto|cupom',
     pickup: 'c[óo]digo de (?:levantamento|retirada|recolha)'
   },
   it: {
@@ -161,7 +168,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     isYour: 'to twój',
     signIn: 'logowa|zaloguj|weryfik|potwierd',
     booking:
-      'rezerwacj|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow|kod (?:produktu|towaru|klienta|cn|ean)(?!\\p{L})',
+      'rezerwacj|(?:twój|państwa|na) lot(?!\\p{L})|lotu(?!\\p{L})|podróż|pasażer|wizyt|zamówieni|zniżk|kupon|pocztow|kod (?:produktu|towaru|klienta|cn|ean)(?!\\p{L})',
     pickup: `kod${END} odbioru`
   },
   cs: {
@@ -280,7 +287,45 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     isYour: 'là',
     signIn: 'đăng nhập|xác minh|xác thực',
     booking: 'đặt (?:chỗ|phòng|vé)|chuyến bay|đơn hàng|vận đơn|giảm giá|khuyến mãi|mã (?:sản phẩm|hàng|khách)'
-  }
+  },
+  id: {
+    code: 'kode (?:verifikasi|otp|keamanan|masuk|aktivasi)|kod (?:pengesahan|keselamatan)',
+    password: 'kata (?:sandi|laluan)',
+    is: 'adalah|ialah',
+    isYour: 'adalah',
+    signIn: 'masuk ke akun|log masuk',
+    booking: 'pesanan|penerbangan|penumpang|diskon|nomor resi|kode pos'
+  },
+  hu: {
+    code: '(?:ellenőrző|megerősítő|hitelesítő|biztonsági|belépési|egyszer használatos|aktiváló) kód\\p{L}{0,4}',
+    bare: 'kód(?:ot|ja)?',
+    password: `jelsz(?:ó|av)${END}`,
+    isYour: 'az ön',
+    signIn: 'belép|bejelentkez',
+    booking: 'foglalás|rendelés|járat|utas(?!ít)|kupon|irányítószám|(?:ügyfél|termék)kód'
+  },
+  ro: {
+    code: 'cod(?:ul)?(?: \\S{2,12})? de (?:verificare|securitate|autentificare|acces|activare)',
+    bare: 'codul',
+    password: 'parol[aă]',
+    is: 'este',
+    isYour: 'este',
+    signIn: 'autentific',
+    booking: 'rezervare|comand[aă](?!\\p{L})|zbor|pasager|cod(?:ul)? (?:client|poștal)'
+  },
+  he: {
+    code: 'קוד (?:ה)?(?:אימות|אבטחה|כניסה|גישה|חד[ -]פעמי)',
+    password: 'סיסמ[הת]\\p{L}{0,2}',
+    is: 'הוא|היא',
+    isYour: 'הוא'
+  },
+  hi: { code: '(?:सत्यापन|सुरक्षा|लॉगिन) कोड', password: 'पासवर्ड' },
+  hr: {
+    code: '(?:kod|код) (?:za|за) (?:potvrdu|prijavu|потврду|пријаву)',
+    password: 'lozink[ae]|лозинк[ае]',
+    is: 'је'
+  },
+  bg: { code: 'код(?:ът)? за (?:потвърждение|вход|сигурност|достъп)', password: 'парола(?:та)?', is: 'е' }
 }
 
 /** These names in all languages, also where a line breaks within one. */

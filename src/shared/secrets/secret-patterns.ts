@@ -9,7 +9,8 @@ const { raw } = String
 const anyOf = (...choices: readonly string[]) => `(?:${choices.join('|')})`
 
 /** What an earlier pass has hidden stays as it is. */
-const UNMARKED = raw`(?!\[redacted|⟦|\x00)`
+const MARKER = raw`(?:\[redacted|⟦|\x00)`
+const UNMARKED = `(?!${MARKER})`
 
 export const PEM_BOUNDARY = /-----(BEGIN|END) [A-Z ]*PRIVATE KEY-----/g
 
@@ -71,10 +72,10 @@ const QUOTE = `["'“‘「]?`
 
 /**
  * The value is printable ASCII without quotes and angle brackets, and the letters that Europeans add to it. It
- * doesn't end in a sentence's punctuation.
+ * doesn't end in a sentence's punctuation. A link whose secret part is hidden already is none.
  */
 export const PASSWORD = new RegExp(
-  raw`${secretNames('password')}${FILLER}${JOIN}${QUOTE}${UNMARKED}(?<value>[!#-&(-;=?-~\u00c0-\u024f]{4,128}(?<![(),.:;?[\]{}]))`,
+  raw`${secretNames('password')}${FILLER}${JOIN}${QUOTE}(?!https?:\S{0,500}${MARKER})(?<value>(?:${UNMARKED}[!#-&(-;=?-~\u00c0-\u024f]){4,128}(?<![(),.:;?[\]{}]))`,
   'giu'
 )
 
@@ -82,7 +83,7 @@ const CODE_WORD = anyOf(
   secretNames('code'),
   secretNames('pickup'),
   raw`(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[- ]time|activation|2fa|two[- ]factor)\s*number`,
-  wholeWord('pin|tan')
+  wholeWord('pin')
 )
 const CONFIRMATION_WORD = secretNames('confirmation')
 /** A traveller asks for the "confirmation code" of a booking, which has letters more often than not. */

@@ -167,6 +167,15 @@ describe('a provider', () => {
     expect(bodies.at(-1)).toEqual({ model: 'small', messages: PARAMS.messages, max_tokens: 9, stream: false })
   })
 
+  test('whose model thinks only in streams is told not to think', async () => {
+    const message = 'parameter.enable_thinking must be set to false for non-streaming calls'
+    server.model.answer = ({ body }) => (body.enable_thinking === false ? 'fine' : refusal(400, { message }))
+    const client = own()
+    await complete(client)
+    await complete(client)
+    expect(server.requests).toHaveLength(3)
+  })
+
   test('that refuses both names of the limit is believed; two calls that it refuses at once swap the name once', async () => {
     server.model.answer = ({ body }) => ('max_tokens' in body ? refusal(400, { param: 'max_tokens' }) : 'fine')
     const client = own()

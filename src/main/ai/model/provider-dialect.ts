@@ -13,6 +13,8 @@ export interface ProviderDialect {
   readonly temperature: boolean
   readonly jsonMode: boolean
   readonly streaming: boolean
+  /** Whether the provider has to be told not to think: some do by default, and then only in streams. */
+  readonly thinkingOff: boolean
   /** The values of "reasoning_effort" that are still to be tried; the first is sent. */
   readonly efforts: readonly string[]
 }
@@ -23,6 +25,7 @@ const COMPATIBLE_DIALECT: ProviderDialect = {
   temperature: true,
   jsonMode: true,
   streaming: true,
+  thinkingOff: false,
   efforts: []
 }
 
@@ -41,7 +44,8 @@ export function writeBody(dialect: ProviderDialect, model: string, params: ChatP
     stream: stream && dialect.streaming,
     ...(dialect.temperature && temperature !== undefined && { temperature }),
     ...(dialect.jsonMode && response_format && { response_format }),
-    ...(effort && { reasoning_effort: effort })
+    ...(effort && { reasoning_effort: effort }),
+    ...(dialect.thinkingOff && { enable_thinking: false })
   }
 }
 
@@ -72,6 +76,7 @@ export function adaptDialect(
     return { ...dialect, efforts: namesValue ? others : [] }
   }
   if (blames('response_format')) return { ...dialect, jsonMode: false }
+  if (detail.includes('enable_thinking') && !('enable_thinking' in sent)) return { ...dialect, thinkingOff: true }
   return sent.stream === true && blames('stream') ? { ...dialect, streaming: false } : null
 }
 

@@ -144,6 +144,11 @@ test.each([
   ['Hello!\n> What was quoted here.\n-- \nAnn of the lamp shop', ['Plans']],
   ['Yes.\nOn 3 March 2026 Mara wrote:\nIs this the history?', ['Plans']],
   ['Im Browser ansehen\n\nHallo Mara,\nam 3. Juni kommen die Lampen.', ['am 3. Juni kommen die Lampen.']],
+  [
+    'The meeting moves to Friday at 10. Please bring the signed contract.',
+    ['The meeting moves to Friday at 10.', 'Please bring the signed contract.']
+  ],
+  ['Im 2. Stock stehen die Lampen.', ['Im 2. Stock stehen die Lampen.']],
   ['Here is what Ann wrote:\nThe lamps are here.', ['The lamps are here.']],
   ['您好：\n我们的会议改到\n明天下午。请准时参加会议。', ['我们的会议改到明天下午。', '请准时参加会议。']],
   [

@@ -27,8 +27,9 @@ const INLINE_GREETING = new RegExp(
 const REST_OF_GREETING = new RegExp(`^[^${GREETING_END}]*[${GREETING_END}]$`)
 /** In any language, when more follows. */
 const OPENS_LETTER = /[,:，：\u060c]$/
-/** Not after the day in "3. Juni", and neither within "fattura n. 12" nor "Rossi S.r.l. di Bologna". */
-const SENTENCE_END = /(?<=[.!?]["'”’)]?)(?<!(?<![\d,.:])\d\d?\.)(?!(?<=\b\p{L}{1,3}\.)\s+[\p{Ll}\d])\s+|(?<=[。！？])/u
+/** Not after the day in "3. Juni", unlike the hour in "at 10.", nor within "fattura n. 12" or "Rossi S.r.l. di Bologna". */
+const SENTENCE_END =
+  /(?<=[.!?]["'”’)]?)(?<!(?<![\d,.:]|\b(?:at|um|las) )\d\d?\.)(?!(?<=\b\p{L}{1,3}\.)\s+[\p{Ll}\d])\s+|(?<=[。！？])/u
 const DEVICE = '(?:iPhone|iPad|iOS|Android|Samsung|Galaxy|Huawei|Xiaomi|smartphone|Windows)'
 /** "Sent from my iPhone", "Von meinem iPhone gesendet", "Get Outlook for iOS" */
 const PHONE_SIGNATURE = new RegExp(
