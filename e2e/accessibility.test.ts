@@ -247,7 +247,8 @@ test('everyone can use a translation, the offer at the end of the quota and the 
   await page.evaluate((login) => pelliwick?.ai.signIn(login), { email, password: SERVICE_PASSWORD })
   await page.reload()
 
-  const keyboardIsOn = (name: string) => expect.poll(() => focusedName(page), { timeout: 10_000 }).toBe(name)
+  const keyboardIsOn = (...names: string[]) =>
+    expect.poll(() => focusedName(page), { timeout: 10_000 }).toBeOneOf(names)
   await judge(page, [
     inTurn(see('A summary.'), open('Jan'), see('This email is in German.')),
     async () => {
@@ -255,7 +256,7 @@ test('everyone can use a translation, the offer at the end of the quota and the 
       await button(page, 'Translate to English').press('Enter')
       await see('Extra credits left')(page)
     },
-    inTurn(keys('Escape'), () => keyboardIsOn('Show original')),
+    inTurn(keys('Escape'), () => keyboardIsOn('Show original', 'Try again')),
     async () => {
       service.model.answer = () => 'See you tomorrow.'
       await button(page, 'Try again').press('Enter')

@@ -21,7 +21,7 @@ export function keepKeyboardPlace(): () => void {
   const listening = new AbortController()
   const { signal } = listening
   let visited: readonly HTMLElement[] = []
-  /** Of each control that had the keyboard: what has gone no longer knows. */
+  /** The home of each control that had the keyboard: once it is removed, it can't be looked up any more. */
   const homes = new WeakMap<HTMLElement, HTMLElement>()
   let frame = 0
 

@@ -47,7 +47,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const [editor, setEditor] = useState<Editor | null>(null)
   const { dragging, handlers } = useFileDrop()
 
-  // Or what is said as the card goes would drop down a moment later.
+  // Notices float above the card. One that shows while it fades out would drop down once it is gone.
   const belowNotices = useIsPresent() ? BELOW_NOTICES : ''
   const minimized = layout === 'minimized'
   const fills = fill || layout === 'expanded'

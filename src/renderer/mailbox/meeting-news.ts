@@ -9,6 +9,15 @@ export function isLaterNews({ accountId, date, calendar }: MeetingMail, than: Me
     return false
   // Guests' answers have the meeting's id, too.
   if (accountId !== than.accountId || !['REQUEST', 'CANCEL'].includes(calendar.method)) return false
-  const revisions = calendar.sequence - known.sequence
-  return revisions > 0 || (revisions === 0 && date > than.date)
+  return hasLastWord({ sequence: calendar.sequence, date }, { sequence: known.sequence, date: than.date })
+}
+
+interface Revision {
+  readonly sequence: number
+  readonly date: number
+}
+
+/** Of two mails about a meeting the higher revision holds, or else the later mail. */
+export function hasLastWord(mail: Revision, over: Revision): boolean {
+  return mail.sequence > over.sequence || (mail.sequence === over.sequence && mail.date > over.date)
 }

@@ -5,8 +5,6 @@ import type { OAuthProvider } from '../../../shared/providers.ts'
 import { SIGN_IN_CANCELLED } from '../../../shared/sign-in-cancelled.ts'
 import { UserFacingError } from '../../../shared/user-facing-error.ts'
 
-/** Also what the AI account's sign-in recognises as a cancel. */
-
 /** What the browser shows, and how a refused consent is told in the application. */
 export interface CallbackTexts {
   readonly received: string

@@ -1,7 +1,9 @@
 import type { AiQuota } from '../../../bridge/ai-account.ts'
 import type { SubscriptionPrompt } from '../../state/ui.ts'
 import { fullDate, grouped, resetDay } from './billing-words.ts'
-import { PLAN_NAMES, type Tier } from './plans.ts'
+import { AI_MEMBERSHIPS, PLAN_NAMES, type Tier } from './plans.ts'
+
+const [FREE, , ULTRA] = AI_MEMBERSHIPS
 
 const FREE_QUOTA_HEADINGS: Readonly<Record<string, string>> = {
   summarize: 'Upgrade to summarize more emails',
@@ -18,7 +20,7 @@ const PAID_TITLES = { pro: 'Need more monthly AI allowance?', ultra: 'Add extra 
 
 const WAYS_ON: Readonly<Record<Tier, string>> = {
   free: 'Upgrade to Pro or Ultra to continue right away.',
-  pro: 'Upgrade to Ultra for 5,000,000 AI tokens / month or top up with extra AI credits below.',
+  pro: `Upgrade to Ultra for ${grouped(ULTRA.monthlyTokens)} AI tokens / month or top up with extra AI credits below.`,
   ultra: 'Top up with extra AI credits below to continue right away — credits never expire.'
 }
 
@@ -46,7 +48,7 @@ export function promptCopy(
 }
 
 function welcomeDescription(credits: number): string {
-  const signedIn = 'You’re signed in on the Free plan (50,000 AI tokens / month)'
+  const signedIn = `You’re signed in on the Free plan (${grouped(FREE.monthlyTokens)} AI tokens / month)`
   return credits > 0
     ? `${signedIn} plus ${grouped(credits)} bonus AI tokens to try email summaries and AI features. Upgrade to Pro or Ultra anytime for higher monthly allowances across all your devices.`
     : `${signedIn}. Upgrade to Pro or Ultra for higher monthly AI allowances across all your devices.`

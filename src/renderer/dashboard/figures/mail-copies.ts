@@ -96,7 +96,7 @@ export class MailCopies {
   }
 }
 
-function meetingNewsOf({ id, accountId, subject, calendar }: MessageRow): MeetingNews | undefined {
+function meetingNewsOf({ id, accountId, date, subject, calendar }: MessageRow): MeetingNews | undefined {
   // Other methods, such as the answers of those whom the user has invited, ask for nothing.
   if (calendar?.method !== 'REQUEST' && calendar?.method !== 'CANCEL') return undefined
   const { uid, recurrenceId, sequence, title, start, end, organizer, method, status } = calendar
@@ -104,6 +104,7 @@ function meetingNewsOf({ id, accountId, subject, calendar }: MessageRow): Meetin
     mailId: id,
     meeting: [accountId, uid || id, recurrenceId].join('\0'),
     sequence,
+    date,
     title: title || subject,
     start,
     end,

@@ -1,8 +1,9 @@
 import type { MailCategory } from '../../../shared/categorize.ts'
 import type { InsightFacts } from '../../insights/digests/ai-summaries.ts'
+import { hasLastWord } from '../../mailbox/meeting-news.ts'
 import { isSnoozed } from '../../mailbox/snoozed.ts'
 import { ConversationSet } from './conversation-set.ts'
-import type { MailCopy, MergedMail, PendingInvite } from './merged-mail.ts'
+import type { MergedMail, PendingInvite } from './merged-mail.ts'
 import type { InRange } from './ranges.ts'
 
 export type InsightsByMailId = ReadonlyMap<string, InsightFacts>
@@ -50,8 +51,9 @@ export function tallyReceived({ received, insights, labelIds, inRange, now }: Ta
 
   for (const mail of received) {
     const { primary, inInbox, seen, ids, labels } = mail
-    const meeting = primary.meetingNews?.meeting
-    if (meeting !== undefined && isLaterNews(primary, latestNews.get(meeting)?.primary)) latestNews.set(meeting, mail)
+    const news = primary.meetingNews
+    const known = news && latestNews.get(news.meeting)?.primary.meetingNews
+    if (news && (!known || hasLastWord(news, known))) latestNews.set(news.meeting, mail)
     const unread = inInbox && !seen && !isSnoozed(primary, now)
     const counts = inRange(primary.date)
     if (!unread && !counts) continue
@@ -74,12 +76,6 @@ export function tallyReceived({ received, insights, labelIds, inRange, now }: Ta
     .filter(({ isPending, end }) => isPending && end >= now)
     .sort((a, b) => a.start - b.start || (a.mailId < b.mailId ? -1 : 1))
   return { all, byCategory, byAccount, byLabel, conversations: conversations.size, invites, ...sums }
-}
-
-/** Whether a mail changes or cancels the meeting as the other one has it. */
-function isLaterNews(mail: MailCopy, than: MailCopy | undefined): boolean {
-  const sequences = (mail.meetingNews?.sequence ?? 0) - (than?.meetingNews?.sequence ?? 0)
-  return than === undefined || sequences > 0 || (sequences === 0 && mail.date > than.date)
 }
 
 /** Of a mail's copies the first that AI has summarized, else the first that has any insight. */

@@ -19,6 +19,8 @@ export interface MeetingNews extends PendingInvite {
   /** The same in each mail about it. */
   readonly meeting: string
   readonly sequence: number
+  /** When the mail came. */
+  readonly date: number
   readonly end: number
   /** Neither answered nor a cancellation. */
   readonly isPending: boolean

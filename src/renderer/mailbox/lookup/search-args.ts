@@ -9,6 +9,9 @@ import {
 } from '../../../shared/tool-arguments.ts'
 import { type MailSearch, termsOf } from './search-mail.ts'
 
+// Zod would try whether it may compile its checks, which the page's security policy forbids and the browser reports.
+z.config({ jitless: true })
+
 const MAX_TERMS = 8
 
 const text = textArgument(MAX_SEARCH_TEXT_CHARS)

@@ -60,14 +60,16 @@ test.each([
   ['ubersicht', 3],
   ['Übersicht.pdf', 3],
   ['회의', 4],
-  ['мой', 4]
+  ['мой', 4],
+  ['احمد', 4],
+  ['ヨット', 4]
 ])('%s finds mail %i, however the two are written', (query, uid) => {
   const named = (uid: number, subject: string) => makeMessage({ uid, subject, from: { email: 'x@mail.test' } })
   const world = [
     named(1, 'Gru\u0308ße aus Köln'),
     named(2, "Where's the order 1005 of Ann's, C# plan Lisbon"),
     makeMessage({ uid: 3, subject: '회원 мои', attachments: [{ ...file, filename: 'U\u0308bersicht.pdf' }] }),
-    named(4, 'Мои\u0306 회의')
+    named(4, 'Мои\u0306 회의 أحمد ﾖｯﾄ')
   ]
   expect(find({ query }, world)).toEqual({ uids: [uid], total: 1, partial: false })
 })
