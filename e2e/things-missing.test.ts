@@ -48,7 +48,7 @@ test('without a service, AI leads to an own key and nobody is asked to sign in',
   await page.getByRole('button', { name: /^Show sidebar/ }).click()
   await press('Reply drafts')
   await press('Check inbox')
-  await page.getByText('Add your own key').waitFor()
+  await page.getByText('Add your own key').first().waitFor()
   expect(await windowText()).not.toMatch(signIn)
 
   await press('Inbox')

@@ -129,6 +129,20 @@ test('an address that was typed is corrected where the click lands', async () =>
   expect(compose().draft?.to).toMatch(/^(?=.{22}$)[a-z.]+X[a-z.]+@example\.org$/)
 })
 
+test.each([
+  ['a name before the "@"', 'jhon@example.org', [0, 4], '{Backspace}john', 'john@example.org'],
+  ['a missing "@"', 'Bo Lee <box.test>, eve@x.test', [10, 10], '@', 'Bo Lee <bo@x.test>, eve@x.test'],
+  ['a missing comma', 'Bo <bo@x.test> Eve <eve@x.test>', [14, 14], ',', 'Bo <bo@x.test>, Eve <eve@x.test>'],
+  ['nobody else’s address', 'Bo <bo@x.test>, ev', [8, 8], 'amy@x.test', 'Bo <bo@x.test>, ev, amy@x.test']
+])('a click corrects %s', async (_what, before, [start = 0, end = 0], keys, after) => {
+  await openComposer('new')
+  await to().fill(before)
+  await to().click()
+  ;(to().element() as HTMLInputElement).setSelectionRange(start, end)
+  await userEvent.keyboard(keys)
+  await expect.element(to()).toHaveValue(after)
+})
+
 test('a double click takes a whole person, whom the next one replaces', async () => {
   await openComposer('new')
   await to().fill('Ann Lee <ann@example.org>, bob@example.org')

@@ -6,7 +6,6 @@ import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { findByMessageId } from '../store/messages.ts'
 import { accountOfDraft, isEdited, type ReplyDraft } from '../store/reply-draft.ts'
-import type { ComposeDraft } from './compose-draft.ts'
 import { useCompose } from './compose-store.ts'
 import { createQueuedReply } from './create-draft.ts'
 import { toSaved } from './saved-drafts.ts'
@@ -27,7 +26,7 @@ export async function keepTypedReply(reply: ReplyDraft): Promise<void> {
   const account = accountOfDraft(reply, useApp.getState().accounts)
   if (!account || reply.text.trim() === '' || useReplyDrafts.getState().sent.has(reply.id)) return
   const mail = await findByMessageId(db, account.id, reply.messageId)
-  const letter: ComposeDraft = { ...createQueuedReply(account.id, reply, mail), maybeSent: true }
+  const letter = createQueuedReply(account.id, reply, mail)
   const kept = await db.transaction('rw', db.drafts, async () => {
     const letters = [...(await db.drafts.toArray()), useCompose.getState().draft]
     if (letters.some((other) => other?.replyDraftId === reply.id)) return false

@@ -34,6 +34,8 @@ export function ActionButton({ action, message, children, ...props }: ActionButt
       disabled={!message}
       // The second click of a double click would delete the next mail, too.
       data-once
+      // Held, the Enter key would, too.
+      onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
       onClick={() => {
         if (message) action.onMail(message).catch(toastError)
       }}

@@ -1,6 +1,8 @@
 import { UserFacingError } from '../../shared/user-facing-error.ts'
+import { canUseAi } from '../insights/ai-access.ts'
 import { handleAiQuotaError } from '../insights/ai-quota.ts'
 import { useReplyDrafts } from '../insights/replies/reply-status.ts'
+import { useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { reportReplyProblem } from './ask-for-reply.ts'
 import { dropAnsweredDrafts } from './drop-answered.ts'
@@ -19,8 +21,9 @@ export async function checkInboxNow(): Promise<void> {
   const { pushToast, view } = useUi.getState()
   if (drafted > 0) pushToast({ message: draftedWords(drafted) })
   else if (problem === undefined) pushToast({ message: 'No mail from the last two weeks is waiting for a reply.' })
-  // That pane says it itself; a used-up quota still gets its offer.
-  else if (view.kind === 'replies') handleAiQuotaError(new UserFacingError(problem), 'reply')
+  // That pane says it itself once there is AI; a used-up quota still gets its offer.
+  else if (view.kind === 'replies' && canUseAi(useApp.getState().ai))
+    handleAiQuotaError(new UserFacingError(problem), 'reply')
   else reportReplyProblem(new UserFacingError(problem))
 }
 

@@ -48,7 +48,7 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
   const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
     next.noteKey(event)
     if (event.nativeEvent.isComposing) return
-    // Whoever sends by key has chosen nobody by it.
+    // Ctrl+Enter sends the letter; it doesn't choose the first suggestion.
     const sends = event.ctrlKey || event.metaKey
     const chosen = sends ? undefined : suggestions[active]
     if (event.key === 'Enter' && !sends && !chosen) next.finish(event.currentTarget)

@@ -14,7 +14,9 @@ const REMOVES = /^(?:Delete|Backspace)$/
 const MOVES = /^(?:Arrow|Home$|End$)/
 
 const PERSON = /<[^<>]+>$/
-const PERSON_HERE = /^(?:"[^"]*"|[^",;<>])*<[^<>]+>[\s,;]*/
+const PERSON_HERE = /^(?:"[^"]*"|[^",;])*<[^<>]+>\s*(?:[,;][\s,;]*|$)/
+/** Whoever takes out only a part of an address writes on in its place. */
+const ENDS_PERSON = /[,;]\s*$/
 
 /**
  * In one line of text, a person is easily added in the midst of another's address, often out of sight, and the letter
@@ -104,8 +106,9 @@ export function useNextRecipient(insert: (text: string) => void) {
       const withControl = ctrlKey || metaKey
       pressed.current = false
       if (withControl || MOVES.test(key)) entering.current = false
-      if (REMOVES.test(key) || (withControl && key === 'x')) removed.current = selectionStart !== selectionEnd
-      else if (MOVES.test(key)) clicked.current = removed.current = false
+      if (REMOVES.test(key) || (withControl && key === 'x')) {
+        removed.current = ENDS_PERSON.test(currentTarget.value.slice(selectionStart ?? 0, selectionEnd ?? 0))
+      } else if (MOVES.test(key)) clicked.current = removed.current = false
       else if (!withControl && (key.length === 1 || key === INPUT_METHOD)) separate(currentTarget, key)
     }
   }
@@ -129,9 +132,9 @@ function meansNext(input: HTMLInputElement, clicked: boolean): boolean {
   return selectionEnd <= end && selectionStart < value.indexOf('<', start)
 }
 
-/** Where "Ann Lee <ann@…>, " begins and ends. */
+/** Where "Ann Lee <ann@…>, " begins and ends. What can't be sent so is no person yet, and is corrected in its place. */
 function personAt({ value, selectionStart }: HTMLInputElement): readonly [number, number] | null {
   const { start } = recipientToken(value.slice(0, selectionStart ?? 0))
   const person = PERSON_HERE.exec(value.slice(start))?.[0]
-  return person ? [start, start + person.length] : null
+  return person && parseAddressList(person).invalid.length === 0 ? [start, start + person.length] : null
 }

@@ -206,8 +206,9 @@ test.each([
   await editReplyDraft(id, 'Mine.')
   await learn()
   expect(await db.replyDrafts.count()).toBe(0)
-  expect((await db.drafts.toArray()).map(({ text }) => text)).toEqual(['Mine.'])
-  expect(useCompose.getState()).toMatchObject({ draft: { text: 'Mine.', maybeSent: true }, layout: 'minimized' })
+  // They have never been on their way.
+  expect((await db.drafts.toArray()).map(({ text, maybeSent }) => [text, maybeSent])).toEqual([['Mine.', undefined]])
+  expect(useCompose.getState()).toMatchObject({ draft: { text: 'Mine.' }, layout: 'minimized' })
   const sending = sendComposer()
   await answer('Cancel')
   await sending

@@ -10,6 +10,8 @@ function Field() {
   const [stored, setStored] = useState('')
   const { text, change } = useSavedText(stored, async (typed) => {
     saved.push(typed)
+    // The next letters come while the disk is busy.
+    if (saved.length === 1) await new Promise((resolve) => setTimeout(resolve, 300))
     // The store tells of a change when the next may have been saved already.
     setTimeout(() => setStored(typed), 700)
   })

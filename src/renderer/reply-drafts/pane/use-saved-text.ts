@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { singleFlight } from '../../../shared/single-flight.ts'
 import { toastError } from '../../state/toast-error.ts'
 
-/** Nobody finds the keys sooner that end the program. */
+/** Nobody who has just typed quits the program sooner. */
 const SAVE_DELAY_MS = 200
 
 interface SavedText {
@@ -40,8 +40,6 @@ function createSaver(persist: (text: string) => Promise<unknown>) {
   let saved: readonly string[] = []
   let timer: ReturnType<typeof setTimeout> | undefined
   const save = singleFlight(async () => {
-    clearTimeout(timer)
-    timer = undefined
     try {
       while (pending !== null) {
         const text = pending
@@ -55,7 +53,12 @@ function createSaver(persist: (text: string) => Promise<unknown>) {
       return false
     }
   })
-  const flush = () => save()
+  const flush = () => {
+    // Also while a save is under way, or the next letters would set no timer.
+    clearTimeout(timer)
+    timer = undefined
+    return save()
+  }
   return {
     flush,
     /** Whether this stored text may show: nothing typed has still to be saved, or to come back from the store. */

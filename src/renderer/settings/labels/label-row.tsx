@@ -59,6 +59,8 @@ export function LabelRow({ label }: { readonly label: SmartLabel }) {
         label={`Delete ${name}`}
         size="sm"
         className="-mt-1 text-muted"
+        // Held, the Enter key would delete the next label, too.
+        onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
         onClick={() => void removeLabel(id).catch(toastError)}
       >
         <Trash2 size={16} />
