@@ -36,6 +36,6 @@ export function useSelectedRow(rows: readonly ListRow[] | undefined): void {
 /** Nobody has chosen another mail, which would move the reader, and close the assistant in the middle of a question. */
 function relist(id: string): void {
   const { assistantOpen, setAssistantOpen } = useUi.getState()
-  useUi.setState({ selectedMailId: id, cursorMailId: id, cursorGap: null })
+  useUi.setState({ selectedMailId: id, chosenMailId: null, cursorMailId: id, cursorGap: null })
   setAssistantOpen(assistantOpen)
 }

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { settledMarks } from '../mail-actions/read-mark.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -7,22 +7,45 @@ import { markOpenedRead } from '../sync/set-flags.ts'
 /** Shorter looks, as when stepping through the list, leave mail unread. */
 export const MARK_READ_DELAY_MS = 800
 
-/** Marks what is unread in a conversation as read once it has been on screen for a moment. */
+/**
+ * Marks what is unread in a conversation as read once it has been on screen for a moment. The reader doesn't go to what
+ * comes meanwhile: further down, nobody has seen it before they scroll there.
+ */
 export function useAutoMarkRead(conversation: Conversation | null | undefined): void {
   const key = conversation?.key
+  const opened = useRef<ReadonlySet<string>>(new Set())
   // biome-ignore lint/correctness/useExhaustiveDependencies: a conversation that is left is forgotten.
-  useEffect(() => () => settledMarks.clear(), [key])
+  useEffect(() => {
+    opened.current = new Set(conversation?.messages.map(({ id }) => id))
+    return () => settledMarks.clear()
+  }, [key])
 
   useEffect(() => {
     if (!conversation) return
     const messages = [...conversation.messages, ...conversation.repeats]
     for (const { id, flags } of messages) if (flags.seen) settledMarks.add(id)
     if (messages.every(({ id }) => settledMarks.has(id))) return
-    const timer = setTimeout(() => {
-      const unread = messages.filter(({ id }) => !settledMarks.has(id))
-      for (const { id } of unread) settledMarks.add(id)
-      markOpenedRead(unread).catch(toastError)
-    }, MARK_READ_DELAY_MS)
-    return () => clearTimeout(timer)
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const markSoon = () => {
+      timer ??= setTimeout(() => {
+        timer = undefined
+        const unread = messages.filter(({ id }) => !settledMarks.has(id) && (opened.current.has(id) || !isBelow(id)))
+        for (const { id } of unread) settledMarks.add(id)
+        if (unread.length > 0) markOpenedRead(unread).catch(toastError)
+      }, MARK_READ_DELAY_MS)
+    }
+    markSoon()
+    document.addEventListener('scroll', markSoon, true)
+    return () => {
+      clearTimeout(timer)
+      document.removeEventListener('scroll', markSoon, true)
+    }
   }, [conversation])
+}
+
+/** Whether a message begins further down than the reader shows. */
+function isBelow(id: string): boolean {
+  const area = document.querySelector('[data-reader-scroll]')
+  const message = area?.querySelector(`article[data-mail-id="${CSS.escape(id)}"]`)
+  return !!area && !!message && message.getBoundingClientRect().top >= area.getBoundingClientRect().bottom
 }

@@ -23,11 +23,12 @@ export function ConversationView({ conversation, labels }: ConversationViewProps
   const insight = useInsight(anchor.id)
   const list = useRef<HTMLDivElement>(null)
   const chosen = useUi(({ chosenMailId }) => chosenMailId)
-  const shown = useRef(chosen)
+  const justOpened = useRef(true)
   useEffect(() => {
-    if (chosen === shown.current || chosen !== anchor.id) return
-    shown.current = chosen
-    list.current?.querySelector(`[data-mail-id="${CSS.escape(chosen)}"]`)?.scrollIntoView()
+    if (chosen === anchor.id && !justOpened.current) {
+      list.current?.querySelector(`[data-mail-id="${CSS.escape(chosen)}"]`)?.scrollIntoView()
+    }
+    justOpened.current = false
   }, [chosen, anchor.id])
   // The times of the messages tell how long ago they came.
   useNow()

@@ -90,13 +90,19 @@ test('the reader goes where the user does, and stays where the list alone goes o
   await open(Array.from({ length: 12 }, (_, index) => mail(index + 1, { flags: UNREAD })))
   await expect.poll(() => openTexts()[0]).toBe('Text 1')
   const top = () => document.querySelector('[data-reader-scroll]')?.scrollTop
-  useUi.setState({ selectedMailId: idOf(6) })
+  const relist = (uid: number) => useUi.setState({ selectedMailId: idOf(uid), chosenMailId: null })
+  relist(6)
   await new Promise((resolve) => setTimeout(resolve, 300))
   await button('Reply').last().click()
   await expect.element(page.getByRole('textbox', { name: 'Message body' })).toHaveFocus()
   expect(top()).toBe(0)
-  useUi.getState().selectMail(idOf(6))
-  await expect.poll(top).toBeGreaterThan(0)
+  for (const _time of ['first', 'second']) {
+    useUi.getState().selectMail(idOf(6))
+    await expect.poll(top).toBeGreaterThan(0)
+    relist(12)
+    document.querySelector('[data-reader-scroll]')?.scrollTo(0, 0)
+    await expect.poll(top).toBe(0)
+  }
 })
 
 test('a name that fills the line leaves in sight where the mail comes from', async () => {
@@ -226,6 +232,18 @@ test('what is shown for a moment is read, and what the user marks unread stays u
   await keepReading()
   await expect.poll(() => seen(3)).toBe(true)
   expect([await seen(1), await seen(2)]).toEqual([false, false])
+})
+
+test('an answer that comes out of sight stays unread until it is scrolled to', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  await open([mail(1, { text: 'Long\n'.repeat(100), flags: READ })])
+  await expect.poll(() => frames()[0]?.clientHeight).toBeGreaterThan(1000)
+  await putMessages(db, [mail(2, { flags: UNREAD })])
+  await expect.poll(() => document.querySelectorAll('article').length).toBe(2)
+  await keepReading()
+  expect(await seen(2)).toBe(false)
+  document.querySelector('article:last-child')?.scrollIntoView()
+  await expect.poll(() => seen(2)).toBe(true)
 })
 
 test('what came through two lists is read with the copy that shows', async () => {

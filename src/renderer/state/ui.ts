@@ -29,7 +29,7 @@ interface UiState {
   readonly filter: MailFilter
   /** The mail open in the reader. */
   readonly selectedMailId: string | null
-  /** What the user opened last: the list may have gone on to another message of its conversation since. */
+  /** The same as long as the user has chosen it, and not the list, which goes on to a conversation's newest message. */
   readonly chosenMailId: string | null
   /** The mail opened last; stepping goes on from it after the reader has closed. */
   readonly cursorMailId: string | null
