@@ -42,6 +42,7 @@ const SECRETS = [
   ['Codice di ritiro: 4839, ordine 88120', `Codice di ritiro: ${CODE}, ordine 88120`],
   ['Tu código de verificación es AB-1234', `Tu código de verificación es ${CODE}`],
   ['Ihre TAN für die Überweisung: 483920', `Ihre TAN für die Überweisung: ${CODE}`],
+  ['Bitte geben Sie Ihre persönliche TAN ein: 483920', `Bitte geben Sie Ihre persönliche TAN ein: ${CODE}`],
   ['Tu clave dinámica es 483920', `Tu clave dinámica es ${CODE}`],
   ['Ellenőrző kód: 483920, jelszó: Sunny777', `Ellenőrző kód: ${CODE}, jelszó: [redacted password]`],
   [
@@ -81,7 +82,7 @@ test.each([
   'ssh://git@code.test:2222/a and https://code.test:443/@ann:b',
   'Change your password to sign-in again. Password error-500 on 2026-03-04.',
   'The sultan 1234 and his pines 2024',
-  'El piso cuesta tan solo 1250 euros.',
+  'El piso cuesta tan solo 1250 euros. Llámame al 612345678 este jueves con el código.',
   'Call Mr Tan: 9123 4567. OTP Bank 11773016. TAN 5,95%',
   '4111 1111 1111 1112',
   '94111111111111111',

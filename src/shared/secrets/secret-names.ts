@@ -28,11 +28,11 @@ const END = '\\p{L}{0,4}'
 /** As in "验证码482913" and "인증번호(482913)". */
 const BEFORE_DIGITS = '(?<=[码碼号호드])(?=[([]?\\d)'
 
-/** A bank's TAN, by its kind, its article or at the start of a line. "Tan" alone is Spanish for "so", and a name. */
+/** A bank's TAN, told by the words around it: "tan" is also Spanish for "so", and a name. */
 const TAN = [
   '(?:sms|push|photo|chip|mobile|m)[\\s-]?tan(?!\\p{L})',
   '(?<!\\p{L})(?:d(?:ie|er)|diese|folgende|neue|ihre|deine) tan(?!\\p{L})',
-  '(?<!\\p{L}\\.?\\s{0,3})tan(?=:?\\s{0,3}\\d{4})'
+  '(?<!\\p{L}|(?<!\\p{L})mr?s?\\.? )tan(?=\\s{0,3}(?:[):=]|\\d{4}|(?:is|ist|lautet|für|ein)(?!\\p{L})))'
 ].join('|')
 
 const LANGUAGES: Readonly<Record<string, SecretNames>> = {
@@ -69,7 +69,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     pickup: 'code de (?:retrait|livraison)'
   },
   es: {
-    code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)|clave (?:din[áa]mica|temporal|de (?:acceso|seguridad|un solo uso))|token de (?:acceso|seguridad)',
+    code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)|clave (?:din[áa]mica|temporal|de (?:seguridad|un solo uso))|token de (?:acceso|seguridad)',
     confirmation: 'c[óo]digo de confirmaci[óo]n',
     bare: 'c[óo]digo',
     your: 'tu|su',
@@ -141,6 +141,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
   no: {
     code: '(?:verifiserings|verifikasjons|sikkerhets|innloggings|påloggings)koden?',
     confirmation: 'bekreftelseskoden?',
+    yourCode: 'koden? din',
     password: 'passord(?:et)?',
     signIn: 'logg(?:e)? inn|innlogg|pålogg|bekreft',
     booking: 'flyreise|passasjer',
@@ -291,10 +292,11 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
   id: {
     code: 'kode (?:verifikasi|otp|keamanan|masuk|aktivasi)|kod (?:pengesahan|keselamatan)',
     password: 'kata (?:sandi|laluan)',
+    yourCode: 'kode? anda',
     is: 'adalah|ialah',
-    isYour: 'adalah',
+    isYour: 'adalah(?= (?:kode|otp))',
     signIn: 'masuk ke akun|log masuk',
-    booking: 'pesanan|penerbangan|penumpang|diskon|nomor resi|kode pos'
+    booking: 'nomor (?:pesanan|resi)|penerbangan|penumpang|kode (?:diskon|pos)'
   },
   hu: {
     code: '(?:ellenőrző|megerősítő|hitelesítő|biztonsági|belépési|egyszer használatos|aktiváló) kód\\p{L}{0,4}',
@@ -302,16 +304,17 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     password: `jelsz(?:ó|av)${END}`,
     isYour: 'az ön',
     signIn: 'belép|bejelentkez',
-    booking: 'foglalás|rendelés|járat|utas(?!ít)|kupon|irányítószám|(?:ügyfél|termék)kód'
+    booking: 'foglalás|rendelés|járat|kupon|irányítószám|(?:ügyfél|termék)kód'
   },
   ro: {
     code: 'cod(?:ul)?(?: \\S{2,12})? de (?:verificare|securitate|autentificare|acces|activare)',
     bare: 'codul',
     password: 'parol[aă]',
-    is: 'este',
-    isYour: 'este',
+    // Alone it is Spanish for "this".
+    is: '(?<=(?:parol[aă]|codul)(?: \\S{1,20}){0,3} )este',
+    isYour: 'este(?= codul)',
     signIn: 'autentific',
-    booking: 'rezervare|comand[aă](?!\\p{L})|zbor|pasager|cod(?:ul)? (?:client|poștal)'
+    booking: 'rezervare|comand[aă](?!\\p{L})|zborul|pasager|cod(?:ul)? (?:client|poștal)'
   },
   he: {
     code: 'קוד (?:ה)?(?:אימות|אבטחה|כניסה|גישה|חד[ -]פעמי)',

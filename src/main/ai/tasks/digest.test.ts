@@ -148,6 +148,7 @@ test.each([
     'The meeting moves to Friday at 10. Please bring the signed contract.',
     ['The meeting moves to Friday at 10.', 'Please bring the signed contract.']
   ],
+  ['Husk at 1. maj er kontoret lukket.', ['Husk at 1. maj er kontoret lukket.']],
   ['Im 2. Stock stehen die Lampen.', ['Im 2. Stock stehen die Lampen.']],
   ['Here is what Ann wrote:\nThe lamps are here.', ['The lamps are here.']],
   ['您好：\n我们的会议改到\n明天下午。请准时参加会议。', ['我们的会议改到明天下午。', '请准时参加会议。']],

@@ -29,7 +29,7 @@ const REST_OF_GREETING = new RegExp(`^[^${GREETING_END}]*[${GREETING_END}]$`)
 const OPENS_LETTER = /[,:，：\u060c]$/
 /** Not after the day in "3. Juni", unlike the hour in "at 10.", nor within "fattura n. 12" or "Rossi S.r.l. di Bologna". */
 const SENTENCE_END =
-  /(?<=[.!?]["'”’)]?)(?<!(?<![\d,.:]|\b(?:at|um|las) )\d\d?\.)(?!(?<=\b\p{L}{1,3}\.)\s+[\p{Ll}\d])\s+|(?<=[。！？])/u
+  /(?<=[.!?]["'”’)]?)(?<!(?<![\d,.:]|\bat )\d\d?\.)(?!(?<=\b(?:\p{L}{1,3}|at \d\d?)\.)\s+[\p{Ll}\d])\s+|(?<=[。！？])/u
 const DEVICE = '(?:iPhone|iPad|iOS|Android|Samsung|Galaxy|Huawei|Xiaomi|smartphone|Windows)'
 /** "Sent from my iPhone", "Von meinem iPhone gesendet", "Get Outlook for iOS" */
 const PHONE_SIGNATURE = new RegExp(

@@ -57,8 +57,11 @@ export function withAnyTerm(rows: readonly MessageRow[], search: MailSearch, isC
   return countTerms(rows, search, isCandidate).map(({ row }) => row)
 }
 
-/** What stands around a word: quotation marks, a question mark, the "#" of a number. "C#" and "@mail.test" keep theirs. */
-const AROUND_WORD = /^[[\p{P}\p{S}]--[@\p{So}]]+|[[\p{P}\p{S}]--[+#\p{So}]]+$/gv
+/**
+ * What stands around a word: quotation marks, a question mark, the "#" of a number, the stroke that Arabic takes for a
+ * dash. "C#" and "@mail.test" keep theirs.
+ */
+const AROUND_WORD = /^[[\p{P}\p{S}\u0640]--[@\p{So}]]+|[[\p{P}\p{S}\u0640]--[+#\p{So}]]+$/gv
 
 export function termsOf(query: string): readonly string[] {
   const words = new Set(query.toLowerCase().split(/\s+/))

@@ -61,7 +61,7 @@ test.each([
   ['Übersicht.pdf', 3],
   ['회의', 4],
   ['мой', 4],
-  ['احمد', 4],
+  ['احمد ـ', 4],
   ['ヨット', 4]
 ])('%s finds mail %i, however the two are written', (query, uid) => {
   const named = (uid: number, subject: string) => makeMessage({ uid, subject, from: { email: 'x@mail.test' } })

@@ -89,7 +89,7 @@ class Quotes {
     const names = [element.getAttribute('class') ?? '', element.id]
     const blockquote = element.localName === 'blockquote'
     // Gmail gives what is written below a quote the same name.
-    if (element.matches('.gmail_quote + .gmail_quote') && !element.querySelector('blockquote')) return false
+    if (element.matches('.gmail_quote + div.gmail_quote') && !element.querySelector('blockquote')) return false
     if (
       element.classList.contains('gmail_quote_container') ||
       (blockquote && element.getAttribute('type')?.toLowerCase() === 'cite') ||
@@ -161,7 +161,7 @@ function findFold(root: Element, quotes: Quotes): Fold | null {
 
 /** Gmail leaves what is written between the lines of a quote within the element of the whole quote. */
 function hasAnswers(quote: Element): boolean {
-  let node = quote.querySelector(':scope > blockquote.gmail_quote')?.nextSibling
+  let node = quote.querySelector('div:scope > blockquote.gmail_quote')?.nextSibling
   for (; node; node = node.nextSibling) if (node.nodeName !== 'BLOCKQUOTE' && hasInk(node.textContent)) return true
   return false
 }
