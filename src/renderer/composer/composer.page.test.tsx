@@ -164,12 +164,16 @@ test('whoever types over a name means another person, not another name for the s
   await expect.element(to()).toHaveValue('bob@example.org, le')
 })
 
-test('the next letter after undoing the choice of a person leaves the others', async () => {
+test('the next letter after undoing leaves everybody who has come back', async () => {
   await openComposer('new')
   await to().fill('Ann Lee <ann@example.org>, le')
   await page.getByRole('option', { name: 'Leo' }).click()
   await userEvent.keyboard('{Control>}z{/Control}x')
-  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, x')
+  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, lex')
+  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
+  await to().dblClick({ position: { x: 40, y: 18 } })
+  await userEvent.keyboard('{Delete}{Control>}z{/Control}le')
+  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, bob@example.org, le')
 })
 
 test('undoing the choice of a person doesn’t bring back another beside them', async () => {

@@ -15,8 +15,5 @@ export async function respondTo(
   const message = (await newestInConversation(mail.id)) ?? (await getFullMessage(db, mail.id)) ?? mail
   await openComposer(mode, message, options)
   // The user may have kept another draft.
-  if (useCompose.getState().draft?.sourceMailId !== message.id) return
-  const { selectedMailId, selectMail } = useUi.getState()
-  // An open one stays where it is being read.
-  if (selectedMailId !== mail.id) selectMail(mail.id)
+  if (useCompose.getState().draft?.sourceMailId === message.id) useUi.getState().keepOpen(mail.id)
 }

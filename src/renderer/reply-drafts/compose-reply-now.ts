@@ -36,9 +36,7 @@ export async function composeReplyNow(mail: MessageRow): Promise<void> {
   // The user may have kept what they were writing, and an earlier click may have set the AI to work.
   const composer = useCompose.getState()
   if (!isBlankReplyTo(target, composer.draft) || !isEditable(composer)) return
-  const { selectedMailId, selectMail } = useUi.getState()
-  // An open one stays where it is being read.
-  if (selectedMailId !== mail.id) selectMail(mail.id)
+  useUi.getState().keepOpen(mail.id)
   if (incoming && canWriteReply()) await writeIntoComposer(target, account)
 }
 

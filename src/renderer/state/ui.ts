@@ -29,7 +29,7 @@ interface UiState {
   readonly filter: MailFilter
   /** The mail open in the reader. */
   readonly selectedMailId: string | null
-  /** The same as long as the user has chosen it, and not the list, which goes on to a conversation's newest message. */
+  /** The same, or null once the list has gone on by itself to another message of the open conversation. */
   readonly chosenMailId: string | null
   /** The mail opened last; stepping goes on from it after the reader has closed. */
   readonly cursorMailId: string | null
@@ -63,6 +63,8 @@ interface UiActions {
   setFilter(filter: MailFilter): void
   pruneFilterAccounts(accountIds: readonly string[]): void
   selectMail(id: string | null): void
+  /** Opens a mail unless it is open: the reader stays where it is being read. */
+  keepOpen(id: string): void
   setVisibleIds(ids: readonly string[]): void
   /** Opens the next row, or the one before. */
   selectAdjacent(direction: 1 | -1, fromId?: string): void
@@ -139,6 +141,10 @@ export const useUi = create<UiState & UiActions>()((set, get) => ({
         ? { selectedMailId: null, readerExpanded: false }
         : { selectedMailId: id, chosenMailId: id, cursorMailId: id, cursorGap: null }
     ),
+  keepOpen(id) {
+    const { selectedMailId, selectMail } = get()
+    if (selectedMailId !== id) selectMail(id)
+  },
   setVisibleIds: (ids) =>
     set((state) => ({ visibleIds: ids, checked: keepListed(state.checked, ids), cursorGap: gapIn(ids, state) })),
   selectAdjacent: (direction, fromId) => get().selectMail(adjacentMail(get(), direction, fromId)),

@@ -41,7 +41,9 @@ export function RecipientInput({ ref, label, value, onChange, ...input }: Recipi
     onChange(text)
   }
   const choose = ({ address }: Contact) => {
-    replaceEnd(document.activeElement as HTMLInputElement, withSuggestion(value, address))
+    const field = document.activeElement as HTMLInputElement
+    field.select()
+    insertText(withSuggestion(value, address))
     setTyped(null)
   }
 
@@ -147,14 +149,6 @@ function pasteRecipients(event: ClipboardEvent): void {
   if (recipients === text) return
   event.preventDefault()
   insertText(recipients)
-}
-
-/** Leaves what stays the same, or undoing would select the whole line, and the next letter replace it. */
-function replaceEnd(field: HTMLInputElement, text: string): void {
-  let same = 0
-  while (same < field.value.length && field.value[same] === text[same]) same++
-  field.setSelectionRange(same, field.value.length)
-  insertText(text.slice(same))
 }
 
 /**

@@ -85,9 +85,12 @@ export function useNextRecipient(insert: (text: string) => void) {
       entering.current = false
       currentTarget.setSelectionRange(currentTarget.value.length, currentTarget.value.length)
     },
-    noteChange: ({ nativeEvent }: ChangeEvent<HTMLInputElement>) => {
+    noteChange: ({ currentTarget, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
+      const { inputType } = nativeEvent as InputEvent
       clicked.current = false
-      typing.current = TYPED.test((nativeEvent as InputEvent).inputType)
+      typing.current = TYPED.test(inputType)
+      // What comes back is selected, and the next letter would replace it.
+      if (inputType === 'historyUndo') currentTarget.selectionStart = currentTarget.selectionEnd
     },
     noteClick: ({ currentTarget, clientX, detail }: MouseEvent<HTMLInputElement>) => {
       const { value, selectionStart, selectionEnd } = currentTarget
