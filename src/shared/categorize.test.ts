@@ -51,6 +51,8 @@ test.each([
   ['updates', mail('notifications@sub.github.com', '[owner/repo] Build failed')],
   // People and hidden lists
   ['important', mail('ann@mail.test', 'Lunch tomorrow?')],
+  ['important', mail('ann@mail.test', 'Lunch with William Tan')],
+  ['important', mail('ann@mail.test', 'Essen mit der Familie Tan')],
   ['updates', mail('ann@mail.test', 'Lunch tomorrow?', { to: [] })],
   ['important', mail('ann@mail.test', `${'x'.repeat(300)} sign-in code`)]
 ] as const)('%s: %o', (category, input) => {

@@ -7,7 +7,7 @@ import { allRowPages } from './row-pages.ts'
 import { slicesOf } from './slices.ts'
 
 /** To be raised whenever the rules file mail differently. */
-const CATEGORY_RULES_VERSION = 3
+const CATEGORY_RULES_VERSION = 4
 const VERSION_KEY = 'categoryRules'
 const PAGE_SIZE = 2000
 

@@ -8,6 +8,7 @@ const list = (...patterns: readonly string[]) => `(?:${patterns.join('|')})`
 /** Phrases that name a one-time code and nothing else, the looser ones among them only in a mail as a whole. */
 const STRONG_CODE_WORDS = list(
   secretNames('code'),
+  secretNames('codeOrName'),
   secretNames('confirmation'),
   '(?:sign-?up|single[- ]use|temporary|temp|recovery|two[- ]step|mfa|multi[- ]factor|device|email|account)\\s*(?:code|passcode|pin|otp)',
   wholeWord('(?:verification|security)\\s+number')

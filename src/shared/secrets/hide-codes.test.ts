@@ -15,6 +15,8 @@ test.each([
   ['Your Acme code', 'Here it is:\n\n§', '483 920'],
   ['Hello', 'Your code is §.', '483920'],
   ['Hello', 'Ihr Code lautet: §', '4839'],
+  ['Anmeldung', 'Ihr TAN-Code lautet: §', '483920'],
+  ['Anmeldung', 'Sie haben eine TAN angefordert: §', '483920'],
   ['Your code is §', 'Type § into the app.', '483920'],
   ['§ is your Acme code', 'Type § into the app.', '483920'],
   ['Confirm your address: §', 'Thank you.', '48392'],

@@ -6,6 +6,8 @@ import { inAnySpelling, ofAllLanguages, wholeWord } from '../mail-words.ts'
 interface SecretNames {
   /** A one-time code, and nothing else. */
   readonly code: string
+  /** The same where it brings a number, but elsewhere somebody's name: "TAN: 482913" and "Alice Tan: lunch". */
+  readonly codeOrName?: string
   /** The same, or the reference of a booking. */
   readonly confirmation?: string
   /** "Code" alone, and what makes it the reader's own: "your", which some languages say in the same word. */
@@ -28,11 +30,10 @@ const END = '\\p{L}{0,4}'
 /** As in "验证码482913" and "인증번호(482913)". */
 const BEFORE_DIGITS = '(?<=[码碼号호드])(?=[([]?\\d)'
 
-/** A bank's TAN, told by the words around it: "tan" is also Spanish for "so", and a name. */
+/** A bank's TAN, told by the word before it and its capitals: "tan" is also Spanish for "so", and "Tan" a name. */
 const TAN = [
-  '(?:sms|push|photo|chip|mobile|m)[\\s-]?tan(?!\\p{L})',
-  '(?<!\\p{L})(?:d(?:ie|er)|diese|folgende|neue|ihre|deine) tan(?!\\p{L})',
-  '(?<!\\p{L}|(?<!\\p{L})mr?s?\\.? )tan(?=\\s{0,3}(?:[):=]|\\d{4}|(?:is|ist|lautet|für|ein)(?!\\p{L})))'
+  '(?<!\\p{L})(?:sms|push|photo|chip|mobile|m)(?:-?tan| (?-i:TAN))(?!\\p{L})',
+  '(?<=(?<!\\p{L})(?:d(?:ie|er)|(?:ein|dies|ihr|dein)er?|folgende|neue) (?:\\S{1,20} )?)(?-i:TAN)(?!\\p{L})'
 ].join('|')
 
 const LANGUAGES: Readonly<Record<string, SecretNames>> = {
@@ -48,6 +49,8 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
   },
   de: {
     code: `(?:sicherheits|verifizierungs|anmelde|login|einmal|zugangs|freischalt|freigabe|registrierungs|aktivierungs)[\\s-]?(?:code|pin|tan)|einmal(?:pass|kenn)wort|${TAN}`,
+    codeOrName:
+      '(?<!\\p{L}|(?<!\\p{L})mr?s?\\.? )tan(?=[\\s-]{0,3}(?:[):=]|\\d{3}\\s?\\d|(?:code|nummer|is|ist|lautet|für|zu[rm]|ein)(?!\\p{L})))',
     confirmation: 'bestätigungs[\\s-]?(?:code|pin)',
     your: 'ihr|dein',
     password: 'kennwort|passwort',
@@ -72,7 +75,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     code: 'c[óo]digo de (?:verificaci[óo]n|seguridad|acceso|inicio de sesi[óo]n|activaci[óo]n|autenticaci[óo]n|un solo uso)|clave (?:din[áa]mica|temporal|de (?:seguridad|un solo uso))|token de (?:acceso|seguridad)',
     confirmation: 'c[óo]digo de confirmaci[óo]n',
     bare: 'c[óo]digo',
-    your: 'tu|su',
+    your: 'tu|su|(?:este|siguiente)(?= c[óo]digo)',
     password: 'contrase[ñn]a',
     is: 'es',
     isYour: 'es (?:tu|su)',
@@ -229,7 +232,7 @@ const LANGUAGES: Readonly<Record<string, SecretNames>> = {
     pickup: `teslim(?:at)? kod${END}`
   }),
   ar: {
-    code: '(?:رمز|كود) (?:التحقق|الأمان|الدخول|التفعيل|الوصول)',
+    code: '(?:رمز|كود) (?:التحقق|الأمان|(?:تسجيل )?الدخول|التفعيل|الوصول)',
     confirmation: '(?:رمز|كود) التأكيد',
     bare: '(?:ال)?(?:رمز|كود)ك?',
     yourCode: 'رمزك|الرمز الخاص بك',

@@ -81,6 +81,7 @@ export const PASSWORD = new RegExp(
 
 const CODE_WORD = anyOf(
   secretNames('code'),
+  secretNames('codeOrName'),
   secretNames('pickup'),
   raw`(?:verification|security|authentication|auth|log-?in|sign-?in|access|one[- ]time|activation|2fa|two[- ]factor)\s*number`,
   wholeWord('pin')

@@ -51,6 +51,7 @@ test.each([
   ['nor has that of a product', 'Ürün kodu: 691200\nGiriş yapın', null],
   ['nor what is on every bill', 'Código de cliente: 48213377\nAccede a Mi Cuenta', null],
   ['but what is yours', 'Accede a tu cuenta\nTu código de Acme es 482913', '482913'],
+  ['and what is sent for signing in', 'Usa este código para iniciar sesión: 482913', '482913'],
   ['another code has a name', 'Log in to book your hours. Project code: 482913', null],
   ['a Portuguese flight', 'Seu voo para Lisboa\nCódigo de confirmação: K8M25P', null],
   ['a Polish flight', 'Twój lot do Rzymu\nKod potwierdzenia: K8M29P', null],
