@@ -6,6 +6,8 @@ import { markOpenedRead } from '../sync/set-flags.ts'
 
 /** Shorter looks, as when stepping through the list, leave mail unread. */
 export const MARK_READ_DELAY_MS = 800
+/** Of a message that shows less, the reply buttons leave no more than the sender in sight. */
+const LEAST_IN_SIGHT = 160
 
 /**
  * Marks what is unread in a conversation as read once it has been on screen for a moment. The reader doesn't go to what
@@ -25,27 +27,21 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
     const messages = [...conversation.messages, ...conversation.repeats]
     for (const { id, flags } of messages) if (flags.seen) settledMarks.add(id)
     if (messages.every(({ id }) => settledMarks.has(id))) return
-    let timer: ReturnType<typeof setTimeout> | undefined
-    const markSoon = () => {
-      timer ??= setTimeout(() => {
-        timer = undefined
-        const unread = messages.filter(({ id }) => !settledMarks.has(id) && (opened.current.has(id) || !isBelow(id)))
-        for (const { id } of unread) settledMarks.add(id)
-        if (unread.length > 0) markOpenedRead(unread).catch(toastError)
-      }, MARK_READ_DELAY_MS)
-    }
-    markSoon()
-    document.addEventListener('scroll', markSoon, true)
-    return () => {
-      clearTimeout(timer)
-      document.removeEventListener('scroll', markSoon, true)
-    }
+    // Until all are read: scrolling brings the others into sight, and so does a draft that is closed.
+    const timer = setInterval(() => {
+      const unread = messages.filter(({ id }) => !settledMarks.has(id) && (opened.current.has(id) || !isBelow(id)))
+      for (const { id } of unread) settledMarks.add(id)
+      if (unread.length > 0) markOpenedRead(unread).catch(toastError)
+    }, MARK_READ_DELAY_MS)
+    return () => clearInterval(timer)
   }, [conversation])
 }
 
-/** Whether a message begins further down than the reader shows. */
+/** Whether a message begins further down than one can read it. */
 function isBelow(id: string): boolean {
   const area = document.querySelector('[data-reader-scroll]')
   const message = area?.querySelector(`article[data-mail-id="${CSS.escape(id)}"]`)
-  return !!area && !!message && message.getBoundingClientRect().top >= area.getBoundingClientRect().bottom
+  return (
+    !!area && !!message && message.getBoundingClientRect().top > area.getBoundingClientRect().bottom - LEAST_IN_SIGHT
+  )
 }

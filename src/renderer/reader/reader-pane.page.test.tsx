@@ -218,7 +218,7 @@ async function keepReading(): Promise<void> {
 }
 
 test('what is shown for a moment is read, and what the user marks unread stays unread', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
   await open([mail(1, { flags: READ }), mail(2, { flags: UNREAD })])
   await patchMessage(db, idOf(1), { flags: UNREAD })
   const [sender] = page.getByText('Ann Lee · Example').elements()
@@ -235,9 +235,11 @@ test('what is shown for a moment is read, and what the user marks unread stays u
 })
 
 test('an answer that comes out of sight stays unread until it is scrolled to', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
   await open([mail(1, { text: 'Long\n'.repeat(100), flags: READ })])
   await expect.poll(() => frames()[0]?.clientHeight).toBeGreaterThan(1000)
+  // Read to its end, where the next sender's name comes up behind the reply buttons.
+  document.querySelector('[data-reader-scroll]')?.scrollTo(0, 10_000)
   await putMessages(db, [mail(2, { flags: UNREAD })])
   await expect.poll(() => document.querySelectorAll('article').length).toBe(2)
   await keepReading()
@@ -246,8 +248,21 @@ test('an answer that comes out of sight stays unread until it is scrolled to', a
   await expect.poll(() => seen(2)).toBe(true)
 })
 
+test('an answer that comes behind a draft is read once the draft is closed', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
+  await open([mail(1, { text: 'Long\n'.repeat(5), flags: READ })])
+  await button('Reply').last().click()
+  await expect.poll(() => document.querySelector('[data-reader-scroll]')?.clientHeight).toBeLessThan(400)
+  await putMessages(db, [mail(2, { flags: UNREAD })])
+  await expect.poll(() => document.querySelectorAll('article').length).toBe(2)
+  await keepReading()
+  expect(await seen(2)).toBe(false)
+  useCompose.getState().close()
+  await expect.poll(() => seen(2)).toBe(true)
+})
+
 test('what came through two lists is read with the copy that shows', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
   const post = { messageId: '<post@example.org>', date: 5, snippet: 'Post', flags: UNREAD }
   await open([mail(1, post), mail(2, post)])
   await expect.poll(openTexts).toEqual(['Text 2'])
@@ -256,7 +271,7 @@ test('what came through two lists is read with the copy that shows', async () =>
 })
 
 test('mail that was marked unread before it counted as read stays so until it is opened again', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
   await open([mail(1, { flags: UNREAD })])
   await markUnread.onMail(mail(1))
   await keepReading()
