@@ -86,6 +86,8 @@ const SCREENS: Readonly<Record<string, readonly Step[]>> = {
   'selected words of a mail': [
     inTurn(
       open('Larkfield Store'),
+      // Its summary is there: until then the words move down.
+      see('Regenerate'),
       (page) => page.frameLocator('iframe').getByText('Thank you for your purchase').click({ clickCount: 3 }),
       see('Translate to English')
     ),
