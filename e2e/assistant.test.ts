@@ -166,8 +166,8 @@ test('the chat is there after a kill, and its draft opens with the right people'
   await shown('Not in the emails Pelliwick AI read: made.up@mail.test.')
   await control('Open in Compose').click()
   await expect.poll(() => page.getByRole('textbox', { name: 'Message body' }).innerText()).toContain('I will take it.')
-  expect(await page.getByRole('combobox', { name: 'To' }).inputValue()).toBe('Bo Ek <bo@mail.test>')
-  expect(await page.getByRole('combobox', { name: 'Cc' }).inputValue()).toBe('made.up@mail.test')
+  expect(await control('Bo Ek <bo@mail.test>').isVisible()).toBe(true)
+  expect(await control('made.up@mail.test').isVisible()).toBe(true)
 
   await page.keyboard.press('ControlOrMeta+j')
   await panel().getByRole('textbox').press('Escape')

@@ -35,7 +35,7 @@ test('a draft comes back after the program is killed in the middle of a word', a
 
   program = await launch({ userData })
   await expect.poll(() => body().textContent()).toMatch(/^Dear Ann, this must not be lost. And/)
-  expect(await to().inputValue()).toBe('ann@mail.test')
+  expect(await control('ann@mail.test').isVisible()).toBe(true)
   expect(await program.page.getByText('Draft restored. Review it before sending.').isVisible()).toBe(true)
 })
 

@@ -97,7 +97,7 @@ test('markup without end leaves its conversation readable, and its answer shows 
   const texts = () => Promise.all(page.frames().map((frame) => frame.locator('body').innerText()))
   await expect.poll(texts).toContain('A quiet mail.')
   await page.keyboard.press('r')
-  await expect.poll(() => page.getByRole('combobox', { name: 'To' }).inputValue()).toBe('crook@evil.test')
+  await page.getByRole('dialog').getByRole('button', { name: 'crook@evil.test', exact: true }).waitFor()
 }, 90_000)
 
 test.each(Object.entries(FREEZING))(

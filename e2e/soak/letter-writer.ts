@@ -72,7 +72,13 @@ export class LetterWriter {
     if (await folded?.isVisible()) await folded?.click()
     if (!page || !body || !(expected || (await body.isVisible()))) return false
     const recipients = page.getByRole('combobox', { name: 'To' })
-    await recipients.fill('ann@example.org')
+    const ann = recipients.locator('..').getByRole('button', { name: 'ann@example.org', exact: true })
+    // A letter that has come back stays as it is.
+    if (!(await ann.isVisible())) {
+      await recipients.press('ControlOrMeta+a')
+      await recipients.press('Delete')
+      await recipients.fill('ann@example.org')
+    }
     const letter = await this.write(body, await body.textContent())
     const insist = () => this.warned.set(letter, (this.warned.get(letter) ?? 0) + 1)
     if (await page.getByText('This message may have been sent already').isVisible()) insist()

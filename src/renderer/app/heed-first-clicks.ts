@@ -1,4 +1,4 @@
-const CONTROLS = 'button, a, input:not([role="combobox"]), select, [role="button"], [role="menuitem"], [role="option"]'
+const CONTROLS = 'button, a, input, select, [role="button"], [role="menuitem"], [role="option"]'
 
 /** A slow double click: many systems allow as much. */
 const DOUBLE_CLICK_MS = 500

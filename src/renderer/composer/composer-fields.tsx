@@ -28,6 +28,7 @@ export function ComposerFields({ draft, editor }: ComposerFieldsProps) {
       {draft.showCc && (
         <FieldRow label="Cc">
           <RecipientInput
+            key={draft.id}
             label="Cc"
             value={draft.cc}
             disabled={sending}
@@ -39,6 +40,7 @@ export function ComposerFields({ draft, editor }: ComposerFieldsProps) {
       {draft.showBcc && (
         <FieldRow label="Bcc">
           <RecipientInput
+            key={draft.id}
             label="Bcc"
             value={draft.bcc}
             disabled={sending}
@@ -66,8 +68,8 @@ export function ComposerFields({ draft, editor }: ComposerFieldsProps) {
 
 function FieldRow({ label, children }: { readonly label: string; readonly children: ReactNode }) {
   return (
-    <div className="flex min-h-11 items-center gap-2 border-line border-b-[0.5px]">
-      <span aria-hidden className="w-14 shrink-0 text-muted">
+    <div className="flex min-h-11 items-center gap-2 border-line py-1 border-b-[0.5px]">
+      <span aria-hidden className="w-14 shrink-0 self-start text-muted leading-9">
         {label}
       </span>
       {children}

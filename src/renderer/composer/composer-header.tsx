@@ -24,8 +24,8 @@ export function ComposerHeader({ draft, fill, toField }: ComposerHeaderProps) {
   const sending = useCompose(isSending)
   const Icon = MODE_ICON[draft.mode]
   return (
-    <header className="flex shrink-0 items-center gap-2 px-4 pt-3 pb-1.5 [&>input]:-order-1">
-      <span className="-order-2 grid size-8 shrink-0 place-items-center rounded-full bg-accent-soft text-accent-ink">
+    <header className="flex shrink-0 items-start gap-2 px-4 pt-3 pb-1.5 [&>label]:-order-1">
+      <span className="-order-2 mt-0.5 grid size-8 shrink-0 place-items-center rounded-full bg-accent-soft text-accent-ink">
         <Icon aria-hidden size={17} />
       </span>
       {!draft.showCc && <RevealButton label="Cc" onClick={() => update({ showCc: true })} />}
@@ -34,6 +34,7 @@ export function ComposerHeader({ draft, fill, toField }: ComposerHeaderProps) {
       <SendButton />
       {/* Shown first. It stands last so that Shift+Tab leads here from the subject, not to a button that sends. */}
       <RecipientInput
+        key={draft.id}
         ref={toField}
         label="To"
         placeholder="To"
@@ -48,7 +49,7 @@ export function ComposerHeader({ draft, fill, toField }: ComposerHeaderProps) {
 /** Shows a row that is hidden. */
 function RevealButton({ label, onClick }: { readonly label: string; readonly onClick: () => void }) {
   return (
-    <button type="button" className={`${linkButton} px-1 text-muted`} onClick={onClick}>
+    <button type="button" className={`${linkButton} h-9 px-1 text-muted`} onClick={onClick}>
       {label}
     </button>
   )
@@ -60,7 +61,7 @@ function DraftControls({ canExpand }: { readonly canExpand: boolean }) {
   const sending = useCompose(isSending)
   const expanded = layout === 'expanded'
   return (
-    <div className="flex shrink-0">
+    <div className="flex h-9 shrink-0 items-center">
       <IconButton label="Minimize" data-place="draft" size="sm" onClick={() => setLayout('minimized')}>
         <ChevronDown size={18} />
       </IconButton>

@@ -17,6 +17,7 @@ const compose = () => useCompose.getState()
 const card = () => page.getByRole('dialog')
 const body = () => page.getByRole('textbox', { name: 'Message body' })
 const to = () => page.getByRole('combobox', { name: 'To' })
+const person = (name: string) => page.getByRole('button', { name, exact: true })
 
 let root: Root
 // Before any address field gets the focus: the contacts are read once.
@@ -84,111 +85,70 @@ test('whoever looks elsewhere while writing goes on where they were', async () =
 
 test('people are suggested for the address being typed, by key or by click', async () => {
   await openComposer('new')
-  await to().fill('bob@example.org, le')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('bob@example.org, le')
   await expect.element(page.getByRole('option')).toHaveLength(2)
   await userEvent.keyboard('{ArrowDown}{Enter}')
-  await expect.element(to()).toHaveValue('bob@example.org, Ann Lee <ann@example.org>, ')
+  expect(compose().draft?.to).toBe('bob@example.org, Ann Lee <ann@example.org>, ')
+  // The list begins anew.
+  await userEvent.keyboard('{Backspace}{Backspace}le{Enter}')
+  expect(compose().draft?.to).toBe('bob@example.org, Leo <leo@example.org>, ')
   await userEvent.keyboard('le')
-  await page.getByRole('option', { name: 'Leo' }).click()
-  await expect.element(to()).toHaveValue('bob@example.org, Ann Lee <ann@example.org>, Leo <leo@example.org>, ')
-  await expect.element(to()).toHaveFocus()
-})
-
-test('a click into a line with people adds one, wherever it lands', async () => {
-  await openComposer('reply', makeMessage())
-  await expect.element(body()).toHaveFocus()
-  // Into the midst of the name.
-  await to().click({ position: { x: 40, y: 18 } })
-  await userEvent.keyboard('le')
-  await page.getByRole('option', { name: 'Leo' }).click()
-  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, Leo <leo@example.org>, ')
-})
-
-test('Enter ends an address as a comma does', async () => {
-  await openComposer('new')
-  await expect.element(to()).toHaveFocus()
-  await userEvent.keyboard('bob@example.org{Enter}eve@example.org{Enter}')
-  expect(compose().draft?.to).toBe('bob@example.org, eve@example.org, ')
-})
-
-test('the next person doesn’t grow together with a pasted address', async () => {
-  await openComposer('new')
-  await page.getByRole('textbox', { name: 'Subject' }).fill('bob@example.org')
-  await userEvent.keyboard('{Control>}ax{/Control}')
-  await to().click()
-  await userEvent.keyboard('{Control>}v{/Control}eve')
-  expect(compose().draft?.to).toBe('bob@example.org, eve')
-})
-
-test('an address that was typed is corrected where the click lands', async () => {
-  await openComposer('new')
-  await to().fill('bernd.kahl@example.org')
-  await page.getByRole('textbox', { name: 'Subject' }).click()
-  await to().click({ position: { x: 60, y: 18 } })
-  await userEvent.keyboard('{Backspace}X')
-  expect(compose().draft?.to).toMatch(/^(?=.{22}$)[a-z.]+X[a-z.]+@example\.org$/)
-})
-
-test.each([
-  ['a name before the "@"', 'jhon@example.org', [0, 4], '{Backspace}john', 'john@example.org'],
-  ['a missing "@"', 'Bo Lee <box.test>, eve@x.test', [10, 10], '@', 'Bo Lee <bo@x.test>, eve@x.test'],
-  ['a missing comma', 'Bo <bo@x.test> Eve <eve@x.test>', [14, 14], ',', 'Bo <bo@x.test>, Eve <eve@x.test>'],
-  ['nobody else’s address', 'Bo <bo@x.test>, ev', [8, 8], 'amy@x.test', 'Bo <bo@x.test>, ev, amy@x.test']
-])('a click corrects %s', async (_what, before, [start = 0, end = 0], keys, after) => {
-  await openComposer('new')
-  await to().fill(before)
-  await to().click()
-  ;(to().element() as HTMLInputElement).setSelectionRange(start, end)
-  await userEvent.keyboard(keys)
-  await expect.element(to()).toHaveValue(after)
-})
-
-test('a double click takes a whole person, whom the next one replaces', async () => {
-  await openComposer('new')
-  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
-  await to().dblClick({ position: { x: 40, y: 18 } })
-  await userEvent.keyboard('le')
-  await page.getByRole('option', { name: 'Leo' }).click()
-  await expect.element(to()).toHaveValue('bob@example.org, Leo <leo@example.org>, ')
-  // Taken out first, someone leaves the cursor before the next one.
-  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
-  await to().dblClick({ position: { x: 40, y: 18 } })
-  await userEvent.keyboard('{Delete}le')
-  await expect.element(to()).toHaveValue('bob@example.org, le')
-})
-
-test('whoever types over a name means another person, not another name for the same address', async () => {
-  await openComposer('new')
-  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
-  await userEvent.keyboard('{Home}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{/Shift}le')
-  await expect.element(to()).toHaveValue('bob@example.org, le')
-})
-
-test('the next letter after undoing leaves everybody who has come back', async () => {
-  await openComposer('new')
-  await to().fill('Ann Lee <ann@example.org>, le')
-  await page.getByRole('option', { name: 'Leo' }).click()
-  await userEvent.keyboard('{Control>}z{/Control}x')
-  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, lex')
-  await to().fill('Ann Lee <ann@example.org>, bob@example.org')
-  await to().dblClick({ position: { x: 40, y: 18 } })
-  await userEvent.keyboard('{Delete}{Control>}z{/Control}le')
-  await expect.element(to()).toHaveValue('Ann Lee <ann@example.org>, bob@example.org, le')
-})
-
-test('undoing the choice of a person doesn’t bring back another beside them', async () => {
-  void openComposer('new')
-  await to().click()
-  await userEvent.keyboard('le')
-  await page.getByRole('option', { name: 'Leo' }).click()
-  await userEvent.keyboard('{Control>}a{/Control}{Backspace}ann')
   await page.getByRole('option', { name: 'Ann' }).click()
-  const fields = [compose().draft?.to]
-  for (let undone = 0; undone < 3; undone++) {
-    await userEvent.keyboard('{Control>}z{/Control}')
-    fields.push(compose().draft?.to)
-  }
-  expect(fields).toEqual(['Ann Lee <ann@example.org>, ', 'ann', 'Leo <leo@example.org>, ', 'le'])
+  expect(compose().draft?.to).toBe('bob@example.org, Leo <leo@example.org>, Ann Lee <ann@example.org>, ')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(to()).toHaveValue('le')
+})
+
+test('people show by name unless it deceives, and what can’t be sent to is marked', async () => {
+  await openComposer('new')
+  const names = ['Ann Lee <ann@x.test>', '"@boss@x.test" <eve@x.test>', '\u3164 <bo@x.test>', 'Invalid address: nobody']
+  compose().update({ to: 'Ann Lee <ann@x.test>, "@boss@x.test" <eve@x.test>, \u3164 <bo@x.test>, nobody, ' })
+  await expect.element(person('Invalid address: nobody')).toBeVisible()
+  expect(names.map((name) => person(name).element().textContent)).toEqual([
+    'Ann Lee',
+    'eve@x.test',
+    'bo@x.test',
+    'nobody'
+  ])
+})
+
+test('whoever is clicked can be cut into another field, and a double click corrects them', async () => {
+  await openComposer('new')
+  compose().update({ to: 'ann@x.test, bob@x.test, ev', showBcc: true })
+  await person('ann@x.test').click()
+  await userEvent.keyboard('{Control>}x{/Control}')
+  await page.getByRole('combobox', { name: 'Bcc' }).click()
+  await userEvent.keyboard('{Control>}v{/Control}cat')
+  await person('bob@x.test').dblClick()
+  await userEvent.keyboard('dan@x.test')
+  await body().click()
+  await to().click()
+  await userEvent.keyboard('e')
+  expect(compose().draft).toMatchObject({ to: 'dan@x.test, eve', bcc: 'ann@x.test, cat' })
+})
+
+test('a click into the text takes nobody out who was chosen before', async () => {
+  await openComposer('new')
+  compose().update({ to: 'ann@x.test, bobb' })
+  await person('ann@x.test').click()
+  await to().click()
+  await userEvent.keyboard('{End}{Backspace}')
+  expect(compose().draft?.to).toBe('ann@x.test, bob')
+})
+
+test('a whole address becomes a person once its field is left, but not for a look into another window', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('bob@x.co')
+  to()
+    .element()
+    .dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  await userEvent.keyboard('m{Tab}')
+  await expect.element(person('bob@x.com')).toBeVisible()
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}ev{Tab}{Shift>}{Tab}{/Shift}e')
+  expect(compose().draft?.to).toBe('bob@x.com, eve')
 })
 
 test('a letter can be sent from each of its fields by key', async () => {

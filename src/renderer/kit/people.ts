@@ -48,7 +48,7 @@ function addressesIn(name: string): readonly string[] {
   if (!/[@﹫＠]/.test(name)) return []
   const text = visibleText(name.normalize('NFKC')).replace(/ ?@ ?/g, '@').replaceAll('。', '.')
   const words = text.split(/[ <>()[\]"'“”‘’,;:|]/)
-  return words.filter((word) => word.indexOf('@') > 0 && word.slice(word.indexOf('@'), -1).includes('.'))
+  return words.filter((word) => word.lastIndexOf('@') > 0 && word.slice(word.lastIndexOf('@'), -1).includes('.'))
 }
 
 /** In "Lee, Ann" it stands behind the comma; in "Ann Lee, PhD" it doesn't. */
@@ -113,7 +113,7 @@ export function parseAddressList(input: string): ParsedAddresses {
 }
 
 /** Only commas, semicolons and line ends outside quotes separate: "Doe, Jane" is one person. */
-function splitAddresses(input: string): string[] {
+export function splitAddresses(input: string): string[] {
   return (input.match(/(?:"[^"]*(?:"|$)|[^",;\n])+/g) ?? [])
     .map((entry) => entry.trim())
     .filter((entry) => entry !== '')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MessageRow } from '../../store/message-row.ts'
 import { makeMessage } from '../../testing/make-message.ts'
 import { createContactBook, type MailPlace, suggestContacts } from './contacts.ts'
-import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
+import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-text.ts'
 
 const PLACES: Record<string, MailPlace> = { Sent: 'sent', Junk: 'discarded' }
 const me = { email: 'me@example.org' }

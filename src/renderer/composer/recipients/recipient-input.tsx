@@ -1,13 +1,30 @@
-import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, type Ref, useId, useState } from 'react'
-import { isValidEmail } from '../../../shared/email-address.ts'
-import { Avatar } from '../../kit/avatar.tsx'
-import { displayName } from '../../kit/people.ts'
-import { PopoverAnchor, PopoverContent, PopoverRoot } from '../../kit/popover.tsx'
-import { type Contact, suggestContacts } from './contacts.ts'
-import { Highlight } from './highlight.tsx'
-import { loadContacts } from './load-contacts.ts'
-import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-field.ts'
-import { useNextRecipient } from './use-next-recipient.ts'
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type Ref,
+  type SyntheticEvent,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState
+} from 'react'
+import { latinKey } from '../../kit/latin-key.ts'
+import { parseAddressList } from '../../kit/people.ts'
+import {
+  chooseRecipients,
+  isCorrecting,
+  leaveRecipients,
+  pressKey,
+  type RecipientField,
+  recipientsOf,
+  takeSuggestion,
+  typeRecipient
+} from './edit-recipients.ts'
+import { PersonChip } from './person-chip.tsx'
+import { pastedRecipients } from './recipient-text.ts'
+import { Suggestions } from './suggestions.tsx'
 
 interface RecipientInputProps {
   readonly ref?: Ref<HTMLInputElement>
@@ -19,144 +36,132 @@ interface RecipientInputProps {
   readonly autoFocus?: boolean
 }
 
-/** A line of addresses that suggests whom the one being typed may be. */
-export function RecipientInput({ ref, label, value, onChange, ...input }: RecipientInputProps) {
-  const listId = useId()
-  const [contacts, setContacts] = useState<readonly Contact[]>([])
-  /** The text for which suggestions are wanted: what was typed last, until one is chosen or all are refused. */
-  const [typed, setTyped] = useState<string | null>(null)
-  const [marked, setMarked] = useState<number | null>(null)
-  const next = useNextRecipient(insertText)
+/** Whom a letter goes to: the people, and an input for the next one. */
+export function RecipientInput({ ref, label, value, onChange, placeholder, ...input }: RecipientInputProps) {
+  const id = useId()
+  const frame = useRef<HTMLLabelElement>(null)
+  const [latest, setLatest] = useState(() => recipientsOf(value))
+  // Another text may have come from outside.
+  const field = latest.text === value ? latest : recipientsOf(value)
+  const { entries, at, chosen, isTyping } = field
+  const [from, to] = chosen
+  const typed = entries[at] ?? ''
+  const [people, halfTyped] = [entries.slice(0, -1), entries.at(-1)]
+  const finished = (isTyping || isCorrecting(field) ? entries.toSpliced(at, 1) : entries).join()
+  const isInvalid = useMemo(() => parseAddressList(finished).invalid.length > 0, [finished])
 
-  const token = recipientToken(value).text
-  const suggestions = typed === value ? suggestContacts(contacts, token, takenAddresses(value)) : []
-  // A whole address is what the user means; Enter and Tab must not replace it unasked.
-  const active = marked ?? (isValidEmail(token) ? -1 : 0)
-
-  const change = (event: ChangeEvent<HTMLInputElement>) => {
-    const text = event.target.value
-    setTyped(text)
-    setMarked(null)
-    next.noteChange(event)
-    onChange(text)
-  }
-  const choose = ({ address }: Contact) => {
-    const field = document.activeElement as HTMLInputElement
-    field.select()
-    insertText(withSuggestion(value, address))
-    setTyped(null)
+  const change = (next: RecipientField | null) => {
+    if (!next) return
+    setLatest(next)
+    if (next.text !== value) onChange(next.text)
+    // In a full field, whoever is added pushes the input out of sight.
+    if (next.text.length > value.length)
+      requestAnimationFrame(() => frame.current?.control?.scrollIntoView({ block: 'nearest' }))
   }
 
-  const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
-    next.noteKey(event)
-    if (event.nativeEvent.isComposing) return
-    // Ctrl+Enter sends the letter; it doesn't choose the first suggestion.
-    const sends = event.ctrlKey || event.metaKey
-    const chosen = sends ? undefined : suggestions[active]
-    if (event.key === 'Enter' && !sends && !chosen) next.finish(event.currentTarget)
-    if (suggestions.length === 0) return
-    if (event.key === 'ArrowDown') setMarked((active + 1) % suggestions.length)
-    else if (event.key === 'ArrowUp') setMarked((Math.max(active, 0) || suggestions.length) - 1)
-    else if (event.key === 'Escape') setTyped(null)
-    else if ((event.key === 'Enter' || event.key === 'Tab') && !event.shiftKey && chosen) choose(chosen)
-    else return
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever somebody else is corrected or chosen.
+  useLayoutEffect(() => {
+    const input = frame.current?.control as HTMLInputElement
+    if (isCorrecting(field)) input.select()
+    // Whoever is clicked stays where they are for a second click.
+    frame.current?.querySelector('[aria-pressed=true]:not(:hover)')?.scrollIntoView({ block: 'nearest' })
+  }, [at, from, to])
+
+  const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    const { ctrlKey, metaKey, shiftKey, repeat, nativeEvent, currentTarget } = event
+    const letter = latinKey(nativeEvent)
+    const key = ctrlKey || metaKey ? `Ctrl+${shiftKey ? 'Shift+' : ''}${letter.toLowerCase()}` : letter
+    const next = nativeEvent.isComposing ? null : pressKey(field, key, repeat, currentTarget.selectionEnd === 0)
+    if (!next) return
+    change(next)
     event.preventDefault()
     event.stopPropagation()
   }
+  const copyChosen = (event: ClipboardEvent) => {
+    if (from === to) return
+    event.preventDefault()
+    event.clipboardData.setData('text/plain', entries.slice(from, to).join(', '))
+    if (event.type === 'cut') change(pressKey(field, 'Delete'))
+  }
+  const clickPerson = (event: MouseEvent<HTMLLabelElement>) => {
+    const place = placeAt(event)
+    if (place !== null) change(chooseRecipients(field, place))
+    else if (from < to) change(leaveRecipients(field))
+    event.currentTarget.control?.focus({ preventScroll: true })
+  }
 
+  const chip = (text: string, place: number) => (
+    <PersonChip key={place} id={`${id}-${place}`} place={place} text={text} isChosen={place >= from && place < to} />
+  )
   return (
-    <PopoverRoot open={suggestions.length > 0} onOpenChange={(open) => open || setTyped(null)}>
-      <PopoverAnchor asChild>
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the input has the keys.
+    <label
+      ref={frame}
+      htmlFor={id}
+      className="flex max-h-28 min-w-0 flex-1 cursor-text flex-wrap items-center gap-1 overflow-y-auto py-1 has-disabled:pointer-events-none has-disabled:text-muted"
+      // The keyboard stays in the input.
+      onMouseDown={(event) => placeAt(event) !== null && event.preventDefault()}
+      onClick={clickPerson}
+      // Whoever the first click has chosen. It may have brought someone else under the pointer.
+      onDoubleClick={() => from < to && change(pressKey(field, 'Enter'))}
+    >
+      <span id={`${id}-people`} className="contents">
+        {people.slice(0, at).map(chip)}
+      </span>
+      <Suggestions field={field} onTake={(address) => change(takeSuggestion(field, address))}>
         <input
           {...input}
           ref={ref}
-          value={value}
-          role="combobox"
+          id={id}
+          value={typed}
+          placeholder={value === '' ? placeholder : undefined}
           aria-label={label}
-          aria-autocomplete="list"
-          aria-expanded={suggestions.length > 0}
-          aria-controls={listId}
-          aria-activedescendant={suggestions[active] && `${listId}-${active}`}
+          aria-describedby={`${id}-people`}
+          aria-invalid={isInvalid}
+          {...(from < to && { 'aria-activedescendant': `${id}-${from}` })}
           autoComplete="off"
           spellCheck={false}
-          onChange={change}
-          onMouseDown={next.notePress}
-          onClick={next.noteClick}
-          onContextMenu={next.noteClick}
-          onFocus={(event) => {
-            next.noteFocus(event)
-            loadContacts().then(setContacts, (error: unknown) =>
-              console.error('[compose] could not read the contacts:', error)
-            )
-          }}
-          onBlur={() => setTyped(null)}
-          onKeyDown={pressKey}
-          onKeyUp={next.noteKeyUp}
-          onPaste={(event) => {
-            next.separate(event.currentTarget)
-            pasteRecipients(event)
-            next.notePaste()
-          }}
-          className="h-9 min-w-0 flex-1 select-text text-ellipsis bg-transparent focus:outline-hidden placeholder:text-muted disabled:text-muted"
+          // Nobody translates an address.
+          data-selection-managed
+          onChange={({ target }) => change(typeRecipient(field, target.value))}
+          // Tab selects what is half typed, and the next letter would replace it.
+          onFocus={({ target, relatedTarget }) => relatedTarget && target.setSelectionRange(typed.length, typed.length)}
+          // Whoever looks into another window goes on where they were.
+          onBlur={({ target }) => target !== document.activeElement && onceReleased(() => setLatest(leaveRecipients))}
+          onKeyDown={handleKey}
+          onCopy={copyChosen}
+          onCut={copyChosen}
+          onPaste={(event) => insertRecipients(event, event.clipboardData)}
+          onDrop={(event) => insertRecipients(event, event.dataTransfer)}
+          className={`field-sizing-content h-7 min-w-4 max-w-full select-text bg-transparent px-1 last:grow decoration-wavy focus:outline-hidden placeholder:text-muted aria-invalid:not-focus:text-danger aria-invalid:not-focus:underline ${from < to ? 'caret-transparent' : ''}`}
         />
-      </PopoverAnchor>
-      <PopoverContent
-        id={listId}
-        role="listbox"
-        aria-label="Suggestions"
-        align="start"
-        className="w-80 max-w-[90vw]"
-        onOpenAutoFocus={stayInField}
-        onCloseAutoFocus={stayInField}
-      >
-        {suggestions.map((contact, index) => (
-          // biome-ignore lint/a11y/useKeyWithClickEvents: the field takes the keys.
-          <div
-            key={contact.address.email}
-            id={`${listId}-${index}`}
-            role="option"
-            tabIndex={-1}
-            aria-selected={index === active}
-            onPointerDown={(event) => event.preventDefault()}
-            onPointerMove={() => setMarked(index)}
-            onClick={() => choose(contact)}
-            className="group flex cursor-default items-center gap-2.5 rounded-[9px] px-2 py-1.5 aria-selected:bg-fill-strong"
-          >
-            <Avatar address={contact.address} size={28} />
-            <span className="min-w-0">
-              <span className="block truncate">
-                <Highlight text={displayName(contact.address)} query={token} />
-              </span>
-              <span className="block truncate text-muted text-xs group-aria-selected:text-ink-secondary">
-                <Highlight text={contact.address.email} query={token} />
-              </span>
-            </span>
-          </div>
-        ))}
-      </PopoverContent>
-    </PopoverRoot>
+      </Suggestions>
+      {people.slice(at + 1).map((text, index) => chip(text, at + 1 + index))}
+      {at !== people.length && <span className="truncate px-1 empty:hidden">{halfTyped}</span>}
+    </label>
   )
 }
 
-function stayInField(event: Event): void {
-  event.preventDefault()
+/** The people take another room once the field is left. A button that is being pressed must not move away by that. */
+function onceReleased(run: () => void): void {
+  if (document.querySelector(':active')) requestAnimationFrame(() => onceReleased(run))
+  else run()
 }
 
-/** A field of one line drops line ends, which would run a pasted list of addresses together. */
-function pasteRecipients(event: ClipboardEvent): void {
-  const text = event.clipboardData.getData('text/plain').trim()
-  const recipients = pastedRecipients(text)
-  if (recipients === text) return
-  event.preventDefault()
-  insertText(recipients)
+function placeAt({ target }: MouseEvent): number | null {
+  const chip = target instanceof Element ? target.closest('button') : null
+  return chip && Number(chip.value)
 }
 
-/**
- * In place of what is selected, and the one way that the field's own undo knows of: it would mix up people. The browser
- * doesn't follow the cursor here as it does when someone types.
- */
-function insertText(text: string): void {
-  document.execCommand('insertText', false, text)
-  const field = document.activeElement as HTMLInputElement
-  if (field.selectionEnd === field.value.length) field.scrollLeft = field.scrollWidth
+/** A field of one line drops line ends, and whoever comes whole must not grow together with what is typed. */
+function insertRecipients(event: SyntheticEvent<HTMLInputElement>, data: DataTransfer): void {
+  const copied = data.getData('text/plain').trim()
+  if (copied === '') return
+  const { value, selectionStart, selectionEnd } = event.currentTarget
+  const text = pastedRecipients(copied)
+  const isBeside = selectionStart === 0 || selectionEnd === value.length
+  const isWhole = isBeside && parseAddressList(text).addresses.length > 0
+  event.preventDefault()
+  event.currentTarget.focus()
+  document.execCommand('insertText', false, isWhole ? `, ${text}, ` : text)
 }

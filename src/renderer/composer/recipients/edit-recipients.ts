@@ -1,0 +1,118 @@
+import type { MailAddress } from '../../../shared/email-address.ts'
+import { parseAddressList, splitAddresses } from '../../kit/people.ts'
+import { recipientToken, withSuggestion } from './recipient-text.ts'
+
+/** A field's text as people. All follows from that text but who is being typed, corrected or chosen. */
+export interface RecipientField {
+  readonly text: string
+  /** Everybody, and last what is half typed. */
+  readonly entries: readonly string[]
+  /**
+   * Which of them stands in the input: the last, or who is corrected in their place. While someone is chosen it is
+   * empty, and what is typed then begins the next person.
+   */
+  readonly at: number
+  /** Who is chosen: from the first place to before the second. */
+  readonly chosen: readonly [number, number]
+  /** The last change was one of the text in the input. */
+  readonly isTyping: boolean
+  /** The texts that undoing and redoing lead to, and which of them is this one. */
+  readonly steps: readonly string[]
+  readonly step: number
+}
+
+/** All are people but what is half typed at the end. */
+export function recipientsOf(text: string, steps: readonly string[] = [text], step = steps.length - 1): RecipientField {
+  const { start, text: last } = recipientToken(text)
+  const end = parseAddressList(last).invalid.length > 0 ? start : text.length
+  const people = splitAddresses(text.slice(0, end))
+  const entries = [...people, text.slice(end)]
+  return { text, entries, at: people.length, chosen: [0, 0], isTyping: false, steps, step }
+}
+
+export function isCorrecting({ entries, at }: RecipientField): boolean {
+  return at < entries.length - 1
+}
+
+/** A separator ends whoever stands before it, and the blank behind it begins nobody. */
+export function typeRecipient(field: RecipientField, input: string): RecipientField {
+  const { at, isTyping } = field
+  const entries = field.entries.toSpliced(at, 1, isFilled(input) ? input : '')
+  // What is typed letter after letter is one step, and so is a correction.
+  const isNextLetter = input.length === (field.entries[at] ?? '').length + 1
+  const next = change(field, textOf(entries), isTyping && (isNextLetter || isCorrecting(field)))
+  return recipientToken(input.trimStart()).start > 0 ? next : { ...next, entries, at, isTyping: true }
+}
+
+export function takeSuggestion(field: RecipientField, address: MailAddress): RecipientField {
+  const [typed, others] = [field.entries.slice(0, field.at + 1), field.entries.slice(field.at + 1)]
+  return change(field, withSuggestion(textOf(typed), address) + textOf(others))
+}
+
+/** Ends what is typed, corrected or chosen: a whole address is a person now, and what is half typed stays so. */
+export function leaveRecipients(field: RecipientField): RecipientField {
+  return goTo(field, field.step)
+}
+
+export function chooseRecipients(field: RecipientField, from: number, to = from + 1): RecipientField {
+  // Whoever was emptied while being corrected is gone.
+  const placeOf = (index: number) => field.entries.slice(0, index).filter(isFilled).length
+  const next = leaveRecipients(field)
+  const at = next.entries[next.at] === '' ? next.at : next.at + 1
+  return { ...next, at, chosen: [placeOf(from), placeOf(to)] }
+}
+
+/** What a key makes of the field, unless it is one for the text in the input. */
+export function pressKey(field: RecipientField, key: string, isHeld = false, isAtStart = false): RecipientField | null {
+  const { entries, at, chosen, step } = field
+  const people = entries.length - 1
+  const typed = entries[at] ?? ''
+  if (key === 'Ctrl+z') return undo(field)
+  if (key === 'Ctrl+Shift+z' || key === 'Ctrl+y') return goTo(field, step + 1)
+  if (chosen[0] < chosen[1]) return pressOnChosen(field, key, isHeld)
+  if (isCorrecting(field)) return key === 'Enter' ? leaveRecipients(field) : key === 'Escape' ? undo(field) : null
+  if (key === 'Enter' && typed !== '') return typeRecipient(field, `${closed(typed)},`)
+  if (key === 'Ctrl+a' && typed === '') return chooseRecipients(field, 0, people)
+  const leadsBack = key === 'ArrowLeft' ? isAtStart : key === 'Backspace' && typed === ''
+  return leadsBack && !isHeld && people > 0 ? chooseRecipients(field, people - 1) : null
+}
+
+function pressOnChosen(field: RecipientField, key: string, isHeld: boolean): RecipientField | null {
+  const { entries, chosen } = field
+  const [from, to] = chosen
+  const people = entries.length - 1
+  const others = entries.toSpliced(from, to - from)
+  if (key === 'Delete' || key === 'Backspace') return isHeld ? field : change(field, textOf(others))
+  if (key === 'Enter' && to - from === 1) return { ...field, at: from, chosen: [0, 0] }
+  if (key === 'Ctrl+a') return chooseRecipients(field, 0, people)
+  if (key === 'ArrowLeft') return chooseRecipients(field, Math.max(from - 1, 0))
+  if (key === 'ArrowRight' && to < people) return chooseRecipients(field, to)
+  return key === 'ArrowRight' || key === 'Escape' ? leaveRecipients(field) : null
+}
+
+/** Whoever is being corrected is first as they were. */
+function undo(field: RecipientField): RecipientField {
+  return goTo(field, isCorrecting(field) && !field.isTyping ? field.step : field.step - 1)
+}
+
+function goTo({ steps }: RecipientField, step: number): RecipientField {
+  const place = Math.min(Math.max(step, 0), steps.length - 1)
+  return recipientsOf(steps[place] ?? '', steps, place)
+}
+
+function change({ steps, step }: RecipientField, text: string, isSameStep = false): RecipientField {
+  return recipientsOf(text, [...steps.slice(0, isSameStep ? step : step + 1), text])
+}
+
+function textOf(entries: readonly string[]): string {
+  return [...entries.slice(0, -1).filter(isFilled).map(closed), ...entries.slice(-1)].join(', ')
+}
+
+function isFilled(entry: string): boolean {
+  return entry.trim() !== ''
+}
+
+/** A quote that is still open would take in whoever follows. */
+function closed(entry: string): string {
+  return entry.split('"').length % 2 === 0 ? `${entry}"` : entry
+}
