@@ -1,7 +1,7 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey, sameEmail } from '../../../shared/email-address.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
-import { formatAddress, posesAsAnother } from '../../kit/people.ts'
+import { posesAsAnother } from '../../kit/people.ts'
 
 type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'>
 
@@ -10,10 +10,8 @@ export interface Recipients {
   readonly cc: readonly MailAddress[]
 }
 
-/** A longer name would push the address behind it out of the field. */
+/** Whoever fills a line with their name is better known by their address. */
 const MAX_NAME_CHARS = 40
-/** So much of the field is in sight in the smallest window. */
-const CHARS_IN_SIGHT = 30
 
 /** What some servers write where the recipients were hidden. */
 const NOBODY = 'undisclosed-recipients:;'
@@ -36,7 +34,7 @@ export function replyRecipients(mail: Addressed, own: readonly string[], all: bo
       return [withName(address, names)]
     })
 
-  const to = sentByUser ? choose(mail.to) : choose(target).map((each) => withAddressInSight(each, mail.from))
+  const to = sentByUser ? choose(mail.to) : choose(target).map((each) => withoutForeignName(each, mail.from))
   const cc = all ? choose([...mail.to, ...mail.cc]) : []
   if (sentByUser && to.length + cc.length === 0) return { to: target.map((each) => withName(each, names)), cc: [] }
   return { to, cc }
@@ -65,9 +63,8 @@ function withName(address: MailAddress, names: ReadonlyMap<string, string>): Mai
 }
 
 /** A sender who has the answer sent elsewhere has chosen the name that goes with that address, too. */
-function withAddressInSight(address: MailAddress, sender: MailAddress): MailAddress {
-  const inSight = sameEmail(address.email, sender.email) || formatAddress(address).length <= CHARS_IN_SIGHT
-  return inSight ? address : { email: address.email }
+function withoutForeignName(address: MailAddress, sender: MailAddress): MailAddress {
+  return sameEmail(address.email, sender.email) ? address : { email: address.email }
 }
 
 function isPlainName(address: MailAddress): address is Required<MailAddress> {
