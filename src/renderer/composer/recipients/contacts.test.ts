@@ -102,6 +102,7 @@ test.each([
   ['Lee, Ann <ann@x.test>; Bo <bo@x.test>;', '"Lee, Ann" <ann@x.test>, Bo <bo@x.test>'],
   ['Lee, Ann\tann@x.test\nBo\tLee\tbo@x.test', '"Lee, Ann" <ann@x.test>, Bo Lee <bo@x.test>'],
   ['ann@x.test\tAnn\t0171 1\nBo\tbo@x.test\t0171 2', 'Ann <ann@x.test>, Bo <bo@x.test>'],
+  ['Lee\tann@x.test\tbo@x.test', 'ann@x.test, bo@x.test'],
   ['Ann\tannx.test\nBo and Al\tbo@x.test, al@x.test', 'Ann <annx.test>, bo@x.test, al@x.test'],
   ['"Lee, Ann" <ann@x.test>, Bo <bo@x.test>', '"Lee, Ann" <ann@x.test>, Bo <bo@x.test>']
 ])('%j is pasted as %s', (copied, pasted) => {

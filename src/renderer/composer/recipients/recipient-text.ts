@@ -34,9 +34,11 @@ export function pastedRecipients(text: string): string {
   return entries.filter((entry) => entry !== '').join(', ')
 }
 
-/** Of a spreadsheet's row, the address and the cells before it, which name its owner. */
+/** Of a spreadsheet's row, its addresses; one that stands alone with the cells before it, which name its owner. */
 function pastedEntry(entry: string): string {
   const cells = entry.split('\t').flatMap((cell) => cell.trim() || [])
+  const addresses = cells.filter((cell) => cell.includes('@'))
+  if (addresses.length > 1) return addresses.map(pastedEntry).join(', ')
   const found = cells.findIndex((cell) => cell.includes('@'))
   // One that is mistyped stands last, too, and counts once it is corrected in its place.
   const at = found < 0 ? cells.length - 1 : found
