@@ -182,6 +182,7 @@ async function doubleClick(name: string): Promise<void> {
     clickedAt += 150
     target?.dispatchEvent(press)
     target?.dispatchEvent(new MouseEvent('click', { ...place, detail }))
+    if (detail === 2) target?.dispatchEvent(new MouseEvent('dblclick', place))
     await new Promise(requestAnimationFrame)
   }
 }
@@ -194,6 +195,16 @@ test('a double click presses only what its first click has hit', async () => {
   await doubleClick('Delete (#)')
   await expect.element(row(first)).not.toBeInTheDocument()
   await expect.element(row(second)).toBeVisible()
+})
+
+test('a double click corrects the person whom its first click has hit, though that one moves away', async () => {
+  const to = 'Ann <ann.with.a.long.address@example.org>, Leo <leo@example.org>, Cat <cat@example.org>'
+  useCompose.getState().open({ ...createDraft('account'), to })
+  await expect.element(page.getByRole('textbox', { name: 'Message body' })).toHaveFocus()
+  await doubleClick('Ann <')
+  await doubleClick('Leo <')
+  await press('bob@example.org')
+  expect(useCompose.getState().draft?.to).toBe(`${to.replace('Leo <leo@example.org>', 'bob@example.org')}, `)
 })
 
 test('undoing once too often changes no other field', async () => {

@@ -183,6 +183,12 @@ test('files come by dialog, by the keys and by dropping them anywhere on the car
   await expect.element(page.getByText('Drop files to attach')).not.toBeInTheDocument()
   expect(compose().draft?.text).toBe('')
 
+  data.setData('text/plain', '/home/ann/dropped.txt')
+  to()
+    .element()
+    .dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer: data }))
+  expect(compose().draft?.to).toBe('')
+
   const text = new DataTransfer()
   text.setData('text/plain', 'words')
   drag('dragenter', text)

@@ -12,6 +12,7 @@ import {
 } from 'react'
 import { latinKey } from '../../kit/latin-key.ts'
 import { parseAddressList } from '../../kit/people.ts'
+import { carriesFiles } from '../files/dragged-files.ts'
 import {
   chooseRecipients,
   isCorrecting,
@@ -47,6 +48,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
   const [from, to] = chosen
   const typed = entries[at] ?? ''
   const [people, halfTyped] = [entries.slice(0, -1), entries.at(-1)]
+  // A screen reader tells that somebody can't be sent to, but not of whoever is still being typed.
   const finished = (isTyping || isCorrecting(field) ? entries.toSpliced(at, 1) : entries).join()
   const isInvalid = useMemo(() => parseAddressList(finished).invalid.length > 0, [finished])
 
@@ -132,7 +134,8 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
           onCopy={copyChosen}
           onCut={copyChosen}
           onPaste={(event) => insertRecipients(event, event.clipboardData)}
-          onDrop={(event) => insertRecipients(event, event.dataTransfer)}
+          // A file's path may come with it as text.
+          onDrop={(event) => carriesFiles(event.dataTransfer) || insertRecipients(event, event.dataTransfer)}
           className={`field-sizing-content h-7 min-w-4 max-w-full select-text bg-transparent px-1 last:grow decoration-wavy focus:outline-hidden placeholder:text-muted aria-invalid:not-focus:text-danger aria-invalid:not-focus:underline ${from < to ? 'caret-transparent' : ''}`}
         />
       </Suggestions>
