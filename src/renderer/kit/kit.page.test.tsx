@@ -140,6 +140,8 @@ test('a menu leaves the keyboard to what was opened from it', async () => {
   await page.getByText('Open').click()
   await page.getByText('Reply').click()
   await expect.element(page.getByText('Reply')).not.toBeInTheDocument()
+  // The menu gives the keyboard back after it has closed, and the item takes it in the next frame.
+  await new Promise(requestAnimationFrame)
   await new Promise((resolve) => setTimeout(resolve))
   expect(document.activeElement).toBe(next())
 })
