@@ -151,6 +151,19 @@ test('a whole address becomes a person once its field is left, but not for a loo
   expect(compose().draft?.to).toBe('bob@x.com, eve')
 })
 
+test('whoever is dropped grows together with nobody and stays when the next is typed', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('ev')
+  const dataTransfer = new DataTransfer()
+  dataTransfer.setData('text/plain', 'ann@x.test')
+  to()
+    .element()
+    .dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }))
+  await userEvent.keyboard('bob')
+  expect(compose().draft?.to).toBe('ev, ann@x.test, bob')
+})
+
 test('a letter can be sent from each of its fields by key', async () => {
   await openComposer('new')
   await expect.element(to()).toHaveFocus()

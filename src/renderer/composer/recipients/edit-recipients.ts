@@ -69,10 +69,10 @@ export function pressKey(field: RecipientField, key: string, isHeld = false, isA
   const typed = entries[at] ?? ''
   if (key === 'Ctrl+z') return undo(field)
   if (key === 'Ctrl+Shift+z' || key === 'Ctrl+y') return goTo(field, step + 1)
+  if (key === 'Ctrl+a' && typed === '') return chooseRecipients(field, 0, people)
   if (chosen[0] < chosen[1]) return pressOnChosen(field, key, isHeld)
   if (isCorrecting(field)) return key === 'Enter' ? leaveRecipients(field) : key === 'Escape' ? undo(field) : null
   if (key === 'Enter' && typed !== '') return typeRecipient(field, `${closed(typed)},`)
-  if (key === 'Ctrl+a' && typed === '') return chooseRecipients(field, 0, people)
   const leadsBack = key === 'ArrowLeft' ? isAtStart : key === 'Backspace' && typed === ''
   return leadsBack && !isHeld && people > 0 ? chooseRecipients(field, people - 1) : null
 }
@@ -84,7 +84,6 @@ function pressOnChosen(field: RecipientField, key: string, isHeld: boolean): Rec
   const others = entries.toSpliced(from, to - from)
   if (key === 'Delete' || key === 'Backspace') return isHeld ? field : change(field, textOf(others))
   if (key === 'Enter' && to - from === 1) return { ...field, at: from, chosen: [0, 0] }
-  if (key === 'Ctrl+a') return chooseRecipients(field, 0, people)
   if (key === 'ArrowLeft') return chooseRecipients(field, Math.max(from - 1, 0))
   if (key === 'ArrowRight' && to < people) return chooseRecipients(field, to)
   return key === 'ArrowRight' || key === 'Escape' ? leaveRecipients(field) : null

@@ -1,12 +1,10 @@
 import {
   type ClipboardEvent,
   type KeyboardEvent,
-  type MouseEvent,
   type Ref,
   type SyntheticEvent,
   useId,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState
 } from 'react'
@@ -44,13 +42,10 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
   const [latest, setLatest] = useState(() => recipientsOf(value))
   // Another text may have come from outside.
   const field = latest.text === value ? latest : recipientsOf(value)
-  const { entries, at, chosen, isTyping } = field
+  const { entries, at, chosen } = field
   const [from, to] = chosen
   const typed = entries[at] ?? ''
   const [people, halfTyped] = [entries.slice(0, -1), entries.at(-1)]
-  // A screen reader tells that somebody can't be sent to, but not of whoever is still being typed.
-  const finished = (isTyping || isCorrecting(field) ? entries.toSpliced(at, 1) : entries).join()
-  const isInvalid = useMemo(() => parseAddressList(finished).invalid.length > 0, [finished])
 
   const change = (next: RecipientField | null) => {
     if (!next) return
@@ -85,11 +80,11 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
     event.clipboardData.setData('text/plain', entries.slice(from, to).join(', '))
     if (event.type === 'cut') change(pressKey(field, 'Delete'))
   }
-  const clickPerson = (event: MouseEvent<HTMLLabelElement>) => {
-    const place = placeAt(event)
-    if (place !== null) change(chooseRecipients(field, place))
+  const click = (target: EventTarget) => {
+    const person = personAt(target)
+    if (person) change(chooseRecipients(field, Number(person.value)))
     else if (from < to) change(leaveRecipients(field))
-    event.currentTarget.control?.focus({ preventScroll: true })
+    frame.current?.control?.focus({ preventScroll: true })
   }
 
   const chip = (text: string, place: number) => (
@@ -102,8 +97,8 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
       htmlFor={id}
       className="flex max-h-28 min-w-0 flex-1 cursor-text flex-wrap items-center gap-1 overflow-y-auto py-1 has-disabled:pointer-events-none has-disabled:text-muted"
       // The keyboard stays in the input.
-      onMouseDown={(event) => placeAt(event) !== null && event.preventDefault()}
-      onClick={clickPerson}
+      onMouseDown={(event) => personAt(event.target) && event.preventDefault()}
+      onClick={({ target }) => click(target)}
       // Whoever the first click has chosen. It may have brought someone else under the pointer.
       onDoubleClick={() => from < to && change(pressKey(field, 'Enter'))}
     >
@@ -119,7 +114,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
           placeholder={value === '' ? placeholder : undefined}
           aria-label={label}
           aria-describedby={`${id}-people`}
-          aria-invalid={isInvalid}
+          aria-invalid={!field.isTyping && !isCorrecting(field) && typed !== ''}
           {...(from < to && { 'aria-activedescendant': `${id}-${from}` })}
           autoComplete="off"
           spellCheck={false}
@@ -134,7 +129,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
           onCopy={copyChosen}
           onCut={copyChosen}
           onPaste={(event) => insertRecipients(event, event.clipboardData)}
-          // A file's path may come with it as text.
+          // The browser selects what it drops, and the next letter would replace it. A file's path may come as text, too.
           onDrop={(event) => carriesFiles(event.dataTransfer) || insertRecipients(event, event.dataTransfer)}
           className={`field-sizing-content h-7 min-w-4 max-w-full select-text bg-transparent px-1 last:grow decoration-wavy focus:outline-hidden placeholder:text-muted aria-invalid:not-focus:text-danger aria-invalid:not-focus:underline ${from < to ? 'caret-transparent' : ''}`}
         />
@@ -151,17 +146,15 @@ function onceReleased(run: () => void): void {
   else run()
 }
 
-function placeAt({ target }: MouseEvent): number | null {
-  const chip = target instanceof Element ? target.closest('button') : null
-  return chip && Number(chip.value)
+function personAt(target: EventTarget): HTMLButtonElement | null {
+  return target instanceof Element ? target.closest('button') : null
 }
 
 /** A field of one line drops line ends, and whoever comes whole must not grow together with what is typed. */
 function insertRecipients(event: SyntheticEvent<HTMLInputElement>, data: DataTransfer): void {
-  const copied = data.getData('text/plain').trim()
-  if (copied === '') return
+  const text = pastedRecipients(data.getData('text/plain').trim())
+  if (text === '') return
   const { value, selectionStart, selectionEnd } = event.currentTarget
-  const text = pastedRecipients(copied)
   const isBeside = selectionStart === 0 || selectionEnd === value.length
   const isWhole = isBeside && parseAddressList(text).addresses.length > 0
   event.preventDefault()
