@@ -1,32 +1,31 @@
 import { expect, test } from 'vitest'
 import type { MessageRow } from '../../store/message-row.ts'
 import { makeMessage } from '../../testing/make-message.ts'
-import { createContactBook, type MailPlace, suggestContacts } from './contacts.ts'
+import { gatherContacts, type MailPlace, suggestContacts } from './contacts.ts'
 import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-text.ts'
 
 const PLACES: Record<string, MailPlace> = { Sent: 'sent', Junk: 'discarded' }
 const me = { email: 'me@example.org' }
 const address = (name: string) => ({ email: `${name}@example.org` })
-const contactsOf = (...messages: MessageRow[]) => {
-  const book = createContactBook(['ME@example.org'], ({ folder }) => PLACES[folder] ?? 'other')
-  // One by one, as they come from the database.
-  for (const message of messages) book.add([message])
-  return book.contacts().map(({ address }) => address)
+const contactsOf = async (...messages: MessageRow[]) => {
+  const pages = messages.map((message) => [message])
+  const contacts = await gatherContacts(pages, ['ME@example.org'], ({ folder }) => PLACES[folder] ?? 'other')
+  return contacts.map(({ address }) => address)
 }
 const received = (name: string, uid: number, fields = {}) => makeMessage({ from: address(name), uid, ...fields })
 const sent = (uid: number, ...names: string[]) => makeMessage({ from: me, to: names.map(address), uid, folder: 'Sent' })
 
-test('those the user writes to come first, then the latest', () => {
+test('those the user writes to come first, then the latest', async () => {
   const hers = [1, 2, 3, 4, 5].map((uid) => received('ann', uid))
-  expect(contactsOf(...hers, sent(6, 'bob'), sent(7, 'bob'), received('cat', 8), received('dan', 9))).toEqual(
+  expect(await contactsOf(...hers, sent(6, 'bob'), sent(7, 'bob'), received('cat', 8), received('dan', 9))).toEqual(
     ['bob', 'ann', 'dan', 'cat'].map(address)
   )
 })
 
-test('machines, newsletters and the user are nobody to write to, unless the user did', () => {
+test('machines, newsletters and the user are nobody to write to, unless the user did', async () => {
   const newsletter = { hasListUnsubscribe: true }
   expect(
-    contactsOf(
+    await contactsOf(
       received('no-reply', 1),
       received('shop.notifications', 2),
       received('do-not-reply', 3),
@@ -39,14 +38,16 @@ test('machines, newsletters and the user are nobody to write to, unless the user
   ).toEqual(['club', 'noreplyson'].map(address))
 })
 
-test('mail forged in the user’s name and spam bring nobody in', () => {
+test('mail forged in the user’s name and spam bring nobody in', async () => {
   const forged = { ...sent(1, 'crook'), folder: 'INBOX' }
-  expect(contactsOf(forged, received('spammer', 2, { folder: 'Junk' }), received('boss', 3))).toEqual([address('boss')])
+  expect(await contactsOf(forged, received('spammer', 2, { folder: 'Junk' }), received('boss', 3))).toEqual([
+    address('boss')
+  ])
 })
 
-test('a name seen later is kept', () => {
+test('a name seen later is kept', async () => {
   const named = { name: 'Ann Lee', email: 'ANN@example.org' }
-  expect(contactsOf(received('ann', 1), makeMessage({ from: named, uid: 2 }))).toEqual([
+  expect(await contactsOf(received('ann', 1), makeMessage({ from: named, uid: 2 }))).toEqual([
     { name: 'Ann Lee', email: 'ann@example.org' }
   ])
 })

@@ -18,20 +18,14 @@ export interface Contact {
   readonly score: number
 }
 
-interface Correspondent extends Contact {
-  readonly lastDate: number
-}
-
-/** Gathers the people of one mail after the other, so that mail can be read piece by piece. */
-export interface ContactBook {
-  add(messages: readonly MessageRow[]): void
-  /** The closest correspondents first. */
-  contacts(): readonly Contact[]
-}
-
-export function createContactBook(own: readonly string[], placeOf: (message: MessageRow) => MailPlace): ContactBook {
+/** The people of all mail, which comes page by page: the closest correspondents first. */
+export async function gatherContacts(
+  pages: Iterable<readonly MessageRow[]> | AsyncIterable<readonly MessageRow[]>,
+  own: readonly string[],
+  placeOf: (message: MessageRow) => MailPlace
+): Promise<readonly Contact[]> {
   const ownAddresses = new Set(own.map(emailKey))
-  const people = new Map<string, Correspondent>()
+  const people = new Map<string, Contact & { readonly lastDate: number }>()
 
   const count = (address: MailAddress, weight: number, date: number) => {
     const key = emailKey(address.email)
@@ -45,21 +39,19 @@ export function createContactBook(own: readonly string[], placeOf: (message: Mes
     })
   }
 
-  return {
-    add(messages) {
-      for (const message of messages) {
-        const { from, to, cc, date, category, hasListUnsubscribe } = message
-        const place = placeOf(message)
-        if (place === 'discarded') continue
-        if (ownAddresses.has(emailKey(from.email))) {
-          if (place === 'sent') for (const recipient of [...to, ...cc]) count(recipient, SENT_WEIGHT, date)
-        } else if (!hasListUnsubscribe && category !== 'promotions') {
-          count(from, RECEIVED_WEIGHT, date)
-        }
+  for await (const messages of pages) {
+    for (const message of messages) {
+      const { from, to, cc, date, category, hasListUnsubscribe } = message
+      const place = placeOf(message)
+      if (place === 'discarded') continue
+      if (ownAddresses.has(emailKey(from.email))) {
+        if (place === 'sent') for (const recipient of [...to, ...cc]) count(recipient, SENT_WEIGHT, date)
+      } else if (!hasListUnsubscribe && category !== 'promotions') {
+        count(from, RECEIVED_WEIGHT, date)
       }
-    },
-    contacts: () => [...people.values()].sort((a, b) => b.score - a.score || b.lastDate - a.lastDate)
+    }
   }
+  return [...people.values()].sort((a, b) => b.score - a.score || b.lastDate - a.lastDate)
 }
 
 const MAX_SUGGESTIONS = 5

@@ -5,7 +5,7 @@ import { db } from '../../store/database.ts'
 import { INBOX } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { allRowPages } from '../../store/row-pages.ts'
-import { type Contact, createContactBook, type MailPlace } from './contacts.ts'
+import { type Contact, gatherContacts, type MailPlace } from './contacts.ts'
 
 const FRESH_MS = 300_000
 
@@ -17,22 +17,14 @@ let cached: { readonly builtAt: number; readonly contacts: Promise<readonly Cont
 /** Everyone whom the user corresponds with, at most five minutes old. */
 export function loadContacts(): Promise<readonly Contact[]> {
   if (!cached || Date.now() - cached.builtAt >= FRESH_MS) {
-    const contacts = readContacts()
+    const own = useApp.getState().accounts.map(({ email }) => email)
+    const contacts = gatherContacts(allRowPages(db, ROWS_AT_A_TIME), own, placeOf)
     cached = { builtAt: Date.now(), contacts }
     contacts.catch(() => {
       if (cached?.contacts === contacts) cached = null
     })
   }
   return cached.contacts
-}
-
-async function readContacts(): Promise<readonly Contact[]> {
-  const book = createContactBook(
-    useApp.getState().accounts.map(({ email }) => email),
-    placeOf
-  )
-  for await (const rows of allRowPages(db, ROWS_AT_A_TIME)) book.add(rows)
-  return book.contacts()
 }
 
 function placeOf(row: MessageRow): MailPlace {
