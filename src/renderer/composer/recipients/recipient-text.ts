@@ -1,19 +1,13 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey } from '../../../shared/email-address.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
-import { formatAddress, parseAddressList } from '../../kit/people.ts'
+import { formatAddress, parseAddressList, splitAddresses } from '../../kit/people.ts'
 
 /** The address being typed: all after the last comma or semicolon that isn't part of a quoted name. */
 export function recipientToken(field: string): { readonly start: number; readonly text: string } {
-  let start = 0
-  let quoted = false
-  for (let index = 0; index < field.length; index++) {
-    const character = field.charAt(index)
-    if (character === '"') quoted = !quoted
-    else if (!quoted && (character === ',' || character === ';')) start = index + 1
-  }
-  const rest = field.slice(start)
-  return { start: start + rest.length - rest.trimStart().length, text: rest.trim() }
+  // With a letter behind it, even one that isn't begun yet is an address of its own.
+  const last = splitAddresses(`${field}.`).at(-1) ?? ''
+  return { start: field.length + 1 - last.length, text: last.slice(0, -1).trim() }
 }
 
 /** Puts a contact in the place of the address being typed, ready for the next one. */
@@ -39,12 +33,11 @@ function pastedEntry(entry: string): string {
   const cells = entry.split('\t').flatMap((cell) => cell.trim() || [])
   const addresses = cells.filter((cell) => cell.includes('@'))
   if (addresses.length > 1) return addresses.map(pastedEntry).join(', ')
-  const found = cells.findIndex((cell) => cell.includes('@'))
   // One that is mistyped stands last, too, and counts once it is corrected in its place.
-  const at = found < 0 ? cells.length - 1 : found
-  const cell = cells[at] ?? ''
+  const cell = addresses[0] ?? cells.at(-1) ?? ''
   const [, name = '', email] = COPIED_PERSON.exec(cell) ?? []
   if (email) return formatAddress({ name: squashWhitespace(name), email })
+  const at = cells.lastIndexOf(cell)
   const names = at > 0 ? cells.slice(0, at) : cells.slice(1, 2)
   // A cell may hold the addresses of both parents.
   return names.length === 0 || cell.includes(',')
