@@ -16,18 +16,18 @@ export interface RecipientField {
   readonly chosen: readonly [number, number]
   /** The last change was one of the text in the input. */
   readonly isTyping: boolean
-  /** The texts that undoing and redoing lead to, and which of them is this one. */
-  readonly steps: readonly string[]
-  readonly step: number
+  /** What undoing and redoing lead to. */
+  readonly before?: RecipientField | undefined
+  readonly after?: RecipientField | undefined
 }
 
 /** All are people but what is half typed at the end. */
-export function recipientsOf(text: string, steps: readonly string[] = [text], step = steps.length - 1): RecipientField {
+export function recipientsOf(text: string, before?: RecipientField, after?: RecipientField): RecipientField {
   const { start, text: last } = recipientToken(text)
   const end = parseAddressList(last).invalid.length > 0 ? start : text.length
   const people = splitAddresses(text.slice(0, end))
   const entries = [...people, text.slice(end)]
-  return { text, entries, at: people.length, chosen: [0, 0], isTyping: false, steps, step }
+  return { text, entries, at: people.length, chosen: [0, 0], isTyping: false, before, after }
 }
 
 export function isCorrecting({ entries, at }: RecipientField): boolean {
@@ -37,11 +37,12 @@ export function isCorrecting({ entries, at }: RecipientField): boolean {
 /** A separator ends whoever stands before it, and the blank behind it begins nobody. */
 export function typeRecipient(field: RecipientField, input: string): RecipientField {
   const { at, isTyping } = field
-  const entries = field.entries.toSpliced(at, 1, isFilled(input) ? input : '')
+  const typed = input.trimStart()
+  const entries = field.entries.toSpliced(at, 1, typed)
   // What is typed letter after letter is one step, and so is a correction.
-  const isNextLetter = input.length === (field.entries[at] ?? '').length + 1
+  const isNextLetter = typed.length === (field.entries[at] ?? '').length + 1
   const next = change(field, textOf(entries), isTyping && (isNextLetter || isCorrecting(field)))
-  return recipientToken(input.trimStart()).start > 0 ? next : { ...next, entries, at, isTyping: true }
+  return recipientToken(typed).start > 0 ? next : { ...next, entries, at, isTyping: true }
 }
 
 export function takeSuggestion(field: RecipientField, address: MailAddress): RecipientField {
@@ -50,13 +51,13 @@ export function takeSuggestion(field: RecipientField, address: MailAddress): Rec
 }
 
 /** Ends what is typed, corrected or chosen: a whole address is a person now, and what is half typed stays so. */
-export function leaveRecipients(field: RecipientField): RecipientField {
-  return goTo(field, field.step)
+export function leaveRecipients({ text, before, after }: RecipientField): RecipientField {
+  return recipientsOf(text, before, after)
 }
 
 export function chooseRecipients(field: RecipientField, from: number, to = from + 1): RecipientField {
   // Whoever was emptied while being corrected is gone.
-  const placeOf = (index: number) => field.entries.slice(0, index).filter(isFilled).length
+  const placeOf = (index: number) => field.entries.slice(0, index).filter(Boolean).length
   const next = leaveRecipients(field)
   const at = next.entries[next.at] === '' ? next.at : next.at + 1
   return { ...next, at, chosen: [placeOf(from), placeOf(to)] }
@@ -64,11 +65,11 @@ export function chooseRecipients(field: RecipientField, from: number, to = from 
 
 /** What a key makes of the field, unless it is one for the text in the input. */
 export function pressKey(field: RecipientField, key: string, isHeld = false, isAtStart = false): RecipientField | null {
-  const { entries, at, chosen, step } = field
+  const { entries, at, chosen, after = field } = field
   const people = entries.length - 1
   const typed = entries[at] ?? ''
   if (key === 'Ctrl+z') return undo(field)
-  if (key === 'Ctrl+Shift+z' || key === 'Ctrl+y') return goTo(field, step + 1)
+  if (key === 'Ctrl+Shift+z' || key === 'Ctrl+y') return leaveRecipients(after)
   if (key === 'Ctrl+a' && typed === '') return chooseRecipients(field, 0, people)
   if (chosen[0] < chosen[1]) return pressOnChosen(field, key, isHeld)
   if (isCorrecting(field)) return key === 'Enter' ? leaveRecipients(field) : key === 'Escape' ? undo(field) : null
@@ -89,26 +90,19 @@ function pressOnChosen(field: RecipientField, key: string, isHeld: boolean): Rec
   return key === 'ArrowRight' || key === 'Escape' ? leaveRecipients(field) : null
 }
 
-/** Whoever is being corrected is first as they were. */
 function undo(field: RecipientField): RecipientField {
-  return goTo(field, isCorrecting(field) && !field.isTyping ? field.step : field.step - 1)
+  const { before, isTyping } = field
+  // Whoever is being corrected is first as they were.
+  if (!before || (isCorrecting(field) && !isTyping)) return leaveRecipients(field)
+  return recipientsOf(before.text, before.before, field)
 }
 
-function goTo({ steps }: RecipientField, step: number): RecipientField {
-  const place = Math.min(Math.max(step, 0), steps.length - 1)
-  return recipientsOf(steps[place] ?? '', steps, place)
-}
-
-function change({ steps, step }: RecipientField, text: string, isSameStep = false): RecipientField {
-  return recipientsOf(text, [...steps.slice(0, isSameStep ? step : step + 1), text])
+function change(field: RecipientField, text: string, isSameStep = false): RecipientField {
+  return recipientsOf(text, isSameStep ? field.before : field)
 }
 
 function textOf(entries: readonly string[]): string {
-  return [...entries.slice(0, -1).filter(isFilled).map(closed), ...entries.slice(-1)].join(', ')
-}
-
-function isFilled(entry: string): boolean {
-  return entry.trim() !== ''
+  return [...entries.slice(0, -1).filter(Boolean).map(closed), ...entries.slice(-1)].join(', ')
 }
 
 /** A quote that is still open would take in whoever follows. */
