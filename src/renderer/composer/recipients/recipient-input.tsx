@@ -1,6 +1,7 @@
 import {
   type ClipboardEvent,
   type KeyboardEvent,
+  type MouseEvent,
   type Ref,
   type SyntheticEvent,
   useId,
@@ -56,13 +57,11 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
       requestAnimationFrame(() => frame.current?.control?.scrollIntoView({ block: 'nearest' }))
   }
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever somebody else is corrected or chosen.
   useLayoutEffect(() => {
     const input = frame.current?.control as HTMLInputElement
-    if (isCorrecting(field)) input.select()
-    // Whoever is clicked stays where they are for a second click.
-    frame.current?.querySelector('[aria-pressed=true]:not(:hover)')?.scrollIntoView({ block: 'nearest' })
-  }, [at, from, to])
+    if (isCorrecting(field) && !field.isTyping) input.select()
+    frame.current?.querySelector('[aria-pressed=true]')?.scrollIntoView({ block: 'nearest' })
+  }, [field])
 
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     const { ctrlKey, metaKey, shiftKey, repeat, nativeEvent, currentTarget } = event
@@ -80,8 +79,8 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
     event.clipboardData.setData('text/plain', entries.slice(from, to).join(', '))
     if (event.type === 'cut') change(pressKey(field, 'Delete'))
   }
-  const click = (target: EventTarget) => {
-    const person = personAt(target)
+  const click = ({ target }: MouseEvent) => {
+    const person = target instanceof Element && target.closest('button')
     if (person) change(chooseRecipients(field, Number(person.value)))
     else if (from < to) change(leaveRecipients(field))
     frame.current?.control?.focus({ preventScroll: true })
@@ -97,8 +96,8 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
       htmlFor={id}
       className="flex max-h-28 min-w-0 flex-1 cursor-text flex-wrap items-center gap-1 overflow-y-auto py-1 has-disabled:pointer-events-none has-disabled:text-muted"
       // The keyboard stays in the input.
-      onMouseDown={(event) => personAt(event.target) && event.preventDefault()}
-      onClick={({ target }) => click(target)}
+      onMouseDown={(event) => event.target instanceof HTMLInputElement || event.preventDefault()}
+      onClick={click}
       // Whoever the first click has chosen. It may have brought someone else under the pointer.
       onDoubleClick={() => from < to && change(pressKey(field, 'Enter'))}
     >
@@ -144,10 +143,6 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
 function onceReleased(run: () => void): void {
   if (document.querySelector(':active')) requestAnimationFrame(() => onceReleased(run))
   else run()
-}
-
-function personAt(target: EventTarget): HTMLButtonElement | null {
-  return target instanceof Element ? target.closest('button') : null
 }
 
 /** A field of one line drops line ends, and whoever comes whole must not grow together with what is typed. */
