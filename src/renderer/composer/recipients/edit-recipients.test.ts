@@ -32,6 +32,7 @@ test.each([
     'ArrowLeft|ArrowLeft|Delete|ArrowLeft|Delete|eve|Ctrl+z|Ctrl+z|Ctrl+z|Ctrl+z',
     ALL
   ],
+  ['a person and their comma are one step', '', 'al@x.test, bo@x.test, |Ctrl+z', 'al@x.test,'],
   ['and goes again', ALL, 'Ctrl+a|Delete|Ctrl+z|Ctrl+y', ''],
   [
     'someone is corrected in their place',

@@ -38,9 +38,11 @@ export function isCorrecting({ entries, at }: RecipientField): boolean {
 export function typeRecipient(field: RecipientField, input: string): RecipientField {
   const { at, isTyping } = field
   const typed = input.trimStart()
+  const previous = field.entries[at] ?? ''
+  if (typed === previous) return field
   const entries = field.entries.toSpliced(at, 1, typed)
   // What is typed letter after letter is one step, and so is a correction.
-  const isNextLetter = typed.length === (field.entries[at] ?? '').length + 1
+  const isNextLetter = typed.length === previous.length + 1
   const next = change(field, textOf(entries), isTyping && (isNextLetter || isCorrecting(field)))
   return recipientToken(typed).start > 0 ? next : { ...next, entries, at, isTyping: true }
 }
