@@ -48,8 +48,10 @@ test.each([
   expect(keys.split('|').reduce(press, recipientsOf(before)).text).toBe(after)
 })
 
-test('a key that is held takes nobody out and chooses nobody', () => {
+test('a key that is held takes nobody out, chooses nobody and ends no correction', () => {
   const field = recipientsOf(ALL)
   expect(pressKey(field, 'Backspace', true)).toBeNull()
   expect(pressKey(press(field, 'Backspace'), 'Backspace', true)?.text).toBe(ALL)
+  const corrected = press(press(field, 'Backspace'), 'Enter')
+  expect(pressKey(corrected, 'Enter', true)).toBe(corrected)
 })

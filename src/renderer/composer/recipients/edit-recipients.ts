@@ -73,6 +73,8 @@ export function pressKey(field: RecipientField, key: string, isHeld = false, isA
   if (key === 'Ctrl+z') return undo(field)
   if (key === 'Ctrl+Shift+z' || key === 'Ctrl+y') return leaveRecipients(after)
   if (key === 'Ctrl+a' && typed === '') return chooseRecipients(field, 0, people)
+  // The press that begins a correction would end it.
+  if (key === 'Enter' && isHeld) return field
   if (chosen[0] < chosen[1]) return pressOnChosen(field, key, isHeld)
   if (isCorrecting(field)) return key === 'Enter' ? leaveRecipients(field) : key === 'Escape' ? undo(field) : null
   if (key === 'Enter' && typed !== '') return typeRecipient(field, `${closed(typed)},`)
