@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core'
 import { ChevronDown } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { MouseEvent, ReactNode } from 'react'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { accountNameWithEmail } from '../../shared/mail-account.ts'
 import { providerLabel } from '../../shared/providers.ts'
@@ -69,12 +69,18 @@ export function ComposerFields({ draft, editor }: ComposerFieldsProps) {
 function FieldRow({ label, children }: { readonly label: string; readonly children: ReactNode }) {
   return (
     <div className="flex min-h-11 items-center gap-2 border-line py-1 border-b-[0.5px]">
-      <span aria-hidden className="w-14 shrink-0 self-start text-muted leading-9">
+      <span aria-hidden onMouseDown={goToField} className="w-14 shrink-0 self-start text-muted leading-9">
         {label}
       </span>
       {children}
     </div>
   )
+}
+
+/** Whoever clicks on a field's name types into it. Elsewhere the letters would be shortcuts. */
+function goToField(event: MouseEvent): void {
+  event.preventDefault()
+  event.currentTarget.parentElement?.querySelector('input')?.focus()
 }
 
 /** The account that the message is sent from; a menu where there is a choice. */
