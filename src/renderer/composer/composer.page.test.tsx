@@ -129,6 +129,27 @@ test('whoever is clicked can be cut into another field, and a double click corre
   expect(compose().draft).toMatchObject({ to: 'dan@x.test, eve', bcc: 'ann@x.test, cat' })
 })
 
+test('a correction goes on behind a click beside its text, and one Escape ends it', async () => {
+  await openComposer('new')
+  compose().update({ to: 'bob@x.co' })
+  await person('bob@x.co').dblClick()
+  const field = to().element().closest('label') as HTMLElement
+  await userEvent.click(field, { position: { x: field.offsetWidth - 4, y: 20 } })
+  await userEvent.keyboard('m{Enter}')
+  await person('bob@x.com').dblClick()
+  await userEvent.keyboard('le')
+  await expect.element(page.getByRole('option').first()).toBeVisible()
+  await userEvent.keyboard('{Escape}eve')
+  expect(compose().draft?.to).toBe('bob@x.com, eve')
+})
+
+test('the name of a field leads into it', async () => {
+  await openComposer('new')
+  await page.getByText('Subject', { exact: true }).click()
+  await userEvent.keyboard('Lunch')
+  expect(compose().draft?.subject).toBe('Lunch')
+})
+
 test('a click into the text takes nobody out who was chosen before', async () => {
   await openComposer('new')
   compose().update({ to: 'ann@x.test, bobb' })

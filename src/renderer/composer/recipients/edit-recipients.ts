@@ -67,16 +67,17 @@ export function chooseRecipients(field: RecipientField, from: number, to = from 
 
 /** What a key makes of the field, unless it is one for the text in the input. */
 export function pressKey(field: RecipientField, key: string, isHeld = false, isAtStart = false): RecipientField | null {
-  const { entries, at, chosen, after = field } = field
+  const { entries, at, chosen, after } = field
   const people = entries.length - 1
   const typed = entries[at] ?? ''
   if (key === 'Ctrl+z') return undo(field)
-  if (key === 'Ctrl+Shift+z' || key === 'Ctrl+y') return leaveRecipients(after)
+  if (key === 'Shift+Ctrl+z' || key === 'Ctrl+y') return after ?? field
   if (key === 'Ctrl+a' && typed === '') return chooseRecipients(field, 0, people)
   // The press that begins a correction would end it.
   if (key === 'Enter' && isHeld) return field
   if (chosen[0] < chosen[1]) return pressOnChosen(field, key, isHeld)
-  if (isCorrecting(field)) return key === 'Enter' ? leaveRecipients(field) : key === 'Escape' ? undo(field) : null
+  if (isCorrecting(field))
+    return key === 'Enter' ? leaveRecipients(field) : key === 'Escape' ? leaveRecipients(undo(field)) : null
   if (key === 'Enter' && typed !== '') return typeRecipient(field, `${closed(typed)},`)
   const leadsBack = key === 'ArrowLeft' ? isAtStart : key === 'Backspace' && typed === ''
   return leadsBack && !isHeld && people > 0 ? chooseRecipients(field, people - 1) : null
@@ -98,7 +99,7 @@ function undo(field: RecipientField): RecipientField {
   const { before, isTyping } = field
   // Whoever is being corrected is first as they were.
   if (!before || (isCorrecting(field) && !isTyping)) return leaveRecipients(field)
-  return recipientsOf(before.text, before.before, field)
+  return { ...before, after: field }
 }
 
 function change(field: RecipientField, text: string, isSameStep = false): RecipientField {

@@ -45,6 +45,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
   const field = latest.text === value ? latest : recipientsOf(value)
   const { entries, at, chosen } = field
   const [from, to] = chosen
+  const isCorrected = isCorrecting(field)
   const typed = entries[at] ?? ''
   const [people, halfTyped] = [entries.slice(0, -1), entries.at(-1)]
 
@@ -66,7 +67,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     const { ctrlKey, metaKey, shiftKey, repeat, nativeEvent, currentTarget } = event
     const letter = latinKey(nativeEvent)
-    const key = ctrlKey || metaKey ? `Ctrl+${shiftKey ? 'Shift+' : ''}${letter.toLowerCase()}` : letter
+    const key = `${shiftKey ? 'Shift+' : ''}${ctrlKey || metaKey ? `Ctrl+${letter.toLowerCase()}` : letter}`
     const next = nativeEvent.isComposing ? null : pressKey(field, key, repeat, currentTarget.selectionEnd === 0)
     if (!next) return
     change(next)
@@ -80,14 +81,23 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
     if (event.type === 'cut') change(pressKey(field, 'Delete'))
   }
   const click = ({ target }: MouseEvent) => {
+    const input = frame.current?.control as HTMLInputElement
     const person = target instanceof Element && target.closest('button')
     if (person) change(chooseRecipients(field, Number(person.value)))
     else if (from < to) change(leaveRecipients(field))
-    frame.current?.control?.focus({ preventScroll: true })
+    // As in any input, a click beside the text means its end.
+    else if (target !== input) input.setSelectionRange(typed.length, typed.length)
+    input.focus({ preventScroll: true })
   }
 
   const chip = (text: string, place: number) => (
-    <PersonChip key={place} id={`${id}-${place}`} place={place} text={text} isChosen={place >= from && place < to} />
+    <PersonChip
+      key={`${place} ${text}`}
+      id={`${id}-${place}`}
+      place={place}
+      text={text}
+      isChosen={place >= from && place < to}
+    />
   )
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the input has the keys.
@@ -113,7 +123,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
           placeholder={value === '' ? placeholder : undefined}
           aria-label={label}
           aria-describedby={`${id}-people`}
-          aria-invalid={!field.isTyping && !isCorrecting(field) && typed !== ''}
+          aria-invalid={!field.isTyping && !isCorrected && typed !== ''}
           {...(from < to && { 'aria-activedescendant': `${id}-${from}` })}
           autoComplete="off"
           spellCheck={false}
@@ -130,7 +140,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
           onPaste={(event) => insertRecipients(event, event.clipboardData)}
           // The browser selects what it drops, and the next letter would replace it. A file's path may come as text, too.
           onDrop={(event) => carriesFiles(event.dataTransfer) || insertRecipients(event, event.dataTransfer)}
-          className={`field-sizing-content h-7 min-w-4 max-w-full select-text bg-transparent px-1 last:grow decoration-wavy focus:outline-hidden placeholder:text-muted aria-invalid:not-focus:text-danger aria-invalid:not-focus:underline ${from < to ? 'caret-transparent' : ''}`}
+          className={`field-sizing-content h-7 min-w-4 max-w-full select-text bg-transparent px-1 last:grow decoration-wavy focus:outline-hidden placeholder:text-muted aria-invalid:not-focus:text-danger aria-invalid:not-focus:underline ${isCorrected ? 'pr-8' : ''} ${from < to ? 'caret-transparent' : ''}`}
         />
       </Suggestions>
       {people.slice(at + 1).map((text, index) => chip(text, at + 1 + index))}

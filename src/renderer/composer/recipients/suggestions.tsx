@@ -4,7 +4,7 @@ import { Avatar } from '../../kit/avatar.tsx'
 import { displayName } from '../../kit/people.ts'
 import { PopoverAnchor, PopoverContent, PopoverRoot } from '../../kit/popover.tsx'
 import { type Contact, suggestContacts } from './contacts.ts'
-import type { RecipientField } from './edit-recipients.ts'
+import { isCorrecting, type RecipientField } from './edit-recipients.ts'
 import { Highlight } from './highlight.tsx'
 import { loadContacts } from './load-contacts.ts'
 import { takenAddresses } from './recipient-text.ts'
@@ -37,7 +37,7 @@ export function Suggestions({ field, onTake, children }: SuggestionsProps) {
     if (count === 0 || place === null || ctrlKey || metaKey || nativeEvent.isComposing) return
     if (key === 'ArrowDown') reach((place + 1) % count)
     else if (key === 'ArrowUp') reach((Math.max(place, 0) || count) - 1)
-    else if (key === 'Escape') reach(null)
+    else if (key === 'Escape' && !isCorrecting(field)) reach(null)
     else if (active && !shiftKey && (key === 'Enter' || key === 'Tab')) onTake(active.address)
     else return
     event.preventDefault()
