@@ -169,7 +169,7 @@ test('an undo that comes before its notice takes back the last archive', async (
 let clickedAt = 0
 
 /** Made by hand: on a busy machine a driver's clicks are further apart than anyone's. */
-async function doubleClick(name: string): Promise<void> {
+async function doubleClick(name: string, apart = 150): Promise<void> {
   const button = page.getByRole('button', { name }).first()
   await expect.element(button).toBeEnabled()
   const { x, y, width, height } = button.element().getBoundingClientRect()
@@ -179,11 +179,11 @@ async function doubleClick(name: string): Promise<void> {
     const target = detail === 1 ? button.element() : document.elementFromPoint(place.clientX, place.clientY)
     const press = new PointerEvent('pointerdown', place)
     Object.defineProperty(press, 'timeStamp', { value: clickedAt })
-    clickedAt += 150
+    clickedAt += apart
     target?.dispatchEvent(press)
     target?.dispatchEvent(new MouseEvent('click', { ...place, detail }))
-    if (detail === 2) target?.dispatchEvent(new MouseEvent('dblclick', place))
     await new Promise(requestAnimationFrame)
+    if (detail === 2) target?.dispatchEvent(new MouseEvent('dblclick', place))
   }
 }
 
@@ -197,15 +197,19 @@ test('a double click presses only what its first click has hit', async () => {
   await expect.element(row(second)).toBeVisible()
 })
 
-test('a double click corrects the person whom its first click has hit, though that one moves away', async () => {
-  const to = 'Ann <ann.with.a.long.address@example.org>, Leo <leo@example.org>, Cat <cat@example.org>'
-  useCompose.getState().open({ ...createDraft('account'), to })
-  await expect.element(page.getByRole('textbox', { name: 'Message body' })).toHaveFocus()
-  await doubleClick('Ann <')
-  await doubleClick('Leo <')
-  await press('bob@example.org')
-  expect(useCompose.getState().draft?.to).toBe(`${to.replace('Leo <leo@example.org>', 'bob@example.org')}, `)
-})
+test.each([150, 400])(
+  'a double click of %d ms corrects whom it has first hit, though they move away',
+  async (apart) => {
+    const others = ['Cat', 'Dan', 'Eve', 'Fay', 'Gus', 'Hal', 'Ida'].map((name) => `${name} <${name}@example.org>`)
+    const to = `Ann <ann.with.a.long.address@example.org>, Leo <leo@example.org>, ${others.join(', ')}`
+    useCompose.getState().open({ ...createDraft('account'), to })
+    await expect.element(page.getByRole('textbox', { name: 'Message body' })).toHaveFocus()
+    await doubleClick('Ann <')
+    await doubleClick('Leo <', apart)
+    await press('bob@example.org')
+    expect(useCompose.getState().draft?.to).toBe(`${to.replace('Leo <leo@example.org>', 'bob@example.org')}, `)
+  }
+)
 
 test('undoing once too often changes no other field', async () => {
   useCompose.getState().open(createDraft('account'))

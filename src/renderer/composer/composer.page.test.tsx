@@ -129,18 +129,21 @@ test('whoever is clicked can be cut into another field, and a double click corre
   expect(compose().draft).toMatchObject({ to: 'dan@x.test, eve', bcc: 'ann@x.test, cat' })
 })
 
-test('a correction goes on behind a click beside its text, and one Escape ends it', async () => {
+test('a correction ends with a click beside the people or by one Escape, and comes back with what was chosen', async () => {
   await openComposer('new')
   compose().update({ to: 'bob@x.co' })
   await person('bob@x.co').dblClick()
   const field = to().element().closest('label') as HTMLElement
   await userEvent.click(field, { position: { x: field.offsetWidth - 4, y: 20 } })
-  await userEvent.keyboard('m{Enter}')
-  await person('bob@x.com').dblClick()
+  await userEvent.keyboard('ann@x.test{Enter}')
+  await person('bob@x.co').dblClick()
   await userEvent.keyboard('le')
+  await page.getByRole('option', { name: 'Leo' }).click()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(to()).toHaveValue('le')
   await expect.element(page.getByRole('option').first()).toBeVisible()
   await userEvent.keyboard('{Escape}eve')
-  expect(compose().draft?.to).toBe('bob@x.com, eve')
+  expect(compose().draft?.to).toBe('bob@x.co, ann@x.test, eve')
 })
 
 test('the name of a field leads into it', async () => {

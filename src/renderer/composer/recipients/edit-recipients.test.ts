@@ -42,13 +42,13 @@ test.each([
   ],
   ['a comma makes two of one', `Al Bo, ${ANN}`, 'ArrowLeft|ArrowLeft|Enter|=Al, Bo|e', `Al, Bo, ${ANN}, e`],
   ['Escape leaves a person as they were', ALL, 'ArrowLeft|ArrowLeft|Enter|xyz|Escape|eve', `${ALL}, eve`],
-  [
-    'what was chosen for them is undone in their place',
-    `al, ${CAT}`,
-    'ArrowLeft|ArrowLeft|Enter|=le,|Ctrl+z|=dan|Enter|e',
-    `dan, ${CAT}, e`
-  ],
   ['and so does undoing', ALL, 'eve,|ArrowLeft|Enter|Ctrl+z', `${ALL}, eve,`],
+  [
+    'undoing a correction begins none',
+    `al, ${CAT}`,
+    'ArrowLeft|ArrowLeft|Enter|=dan|Enter|Ctrl+z|eve',
+    `al, ${CAT}, eve`
+  ],
   ['a quote that is open takes in nobody', `Al, ${ANN}`, 'ArrowLeft|ArrowLeft|Enter|="Al', `"Al", ${ANN}, `]
 ])('%s', (_what, before, keys, after) => {
   expect(keys.split('|').reduce(press, recipientsOf(before)).text).toBe(after)

@@ -99,7 +99,8 @@ function undo(field: RecipientField): RecipientField {
   const { before, isTyping } = field
   // Whoever is being corrected is first as they were.
   if (!before || (isCorrecting(field) && !isTyping)) return leaveRecipients(field)
-  return { ...before, after: field }
+  // Nor does undoing begin a correction: it selects all of their text, and the next letter would replace them.
+  return { ...(before.isTyping ? before : leaveRecipients(before)), after: field }
 }
 
 function change(field: RecipientField, text: string, isSameStep = false): RecipientField {

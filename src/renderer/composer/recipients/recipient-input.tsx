@@ -80,14 +80,13 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
     event.clipboardData.setData('text/plain', entries.slice(from, to).join(', '))
     if (event.type === 'cut') change(pressKey(field, 'Delete'))
   }
-  const click = ({ target }: MouseEvent) => {
-    const input = frame.current?.control as HTMLInputElement
+  const click = ({ target, currentTarget, detail }: MouseEvent) => {
+    // A double click means whoever its first click has chosen. It may have brought someone else under the pointer.
+    if (detail > 1 && from < to) return
     const person = target instanceof Element && target.closest('button')
     if (person) change(chooseRecipients(field, Number(person.value)))
-    else if (from < to) change(leaveRecipients(field))
-    // As in any input, a click beside the text means its end.
-    else if (target !== input) input.setSelectionRange(typed.length, typed.length)
-    input.focus({ preventScroll: true })
+    else if (from < to || (isCorrected && target === currentTarget)) change(leaveRecipients(field))
+    frame.current?.control?.focus({ preventScroll: true })
   }
 
   const chip = (text: string, place: number) => (
@@ -108,7 +107,6 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
       // The keyboard stays in the input.
       onMouseDown={(event) => event.target instanceof HTMLInputElement || event.preventDefault()}
       onClick={click}
-      // Whoever the first click has chosen. It may have brought someone else under the pointer.
       onDoubleClick={() => from < to && change(pressKey(field, 'Enter'))}
     >
       <span id={`${id}-people`} className="contents">
@@ -144,7 +142,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
         />
       </Suggestions>
       {people.slice(at + 1).map((text, index) => chip(text, at + 1 + index))}
-      {at !== people.length && <span className="truncate px-1 empty:hidden">{halfTyped}</span>}
+      {at !== people.length && <span className="pointer-events-none truncate px-1 empty:hidden">{halfTyped}</span>}
     </label>
   )
 }
