@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MessageRow } from '../../store/message-row.ts'
 import { makeMessage } from '../../testing/make-message.ts'
-import { gatherContacts, type MailPlace, suggestContacts } from './contacts.ts'
+import { buildContacts, type MailPlace, suggestContacts } from './contacts.ts'
 import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-text.ts'
 
 const PLACES: Record<string, MailPlace> = { Sent: 'sent', Junk: 'discarded' }
@@ -9,7 +9,7 @@ const me = { email: 'me@example.org' }
 const address = (name: string) => ({ email: `${name}@example.org` })
 const contactsOf = async (...messages: MessageRow[]) => {
   const pages = messages.map((message) => [message])
-  const contacts = await gatherContacts(pages, ['ME@example.org'], ({ folder }) => PLACES[folder] ?? 'other')
+  const contacts = await buildContacts(pages, ['ME@example.org'], ({ folder }) => PLACES[folder] ?? 'other')
   return contacts.map(({ address }) => address)
 }
 const received = (name: string, uid: number, fields = {}) => makeMessage({ from: address(name), uid, ...fields })

@@ -19,7 +19,7 @@ export interface Contact {
 }
 
 /** The people of all mail, which comes page by page: the closest correspondents first. */
-export async function gatherContacts(
+export async function buildContacts(
   pages: Iterable<readonly MessageRow[]> | AsyncIterable<readonly MessageRow[]>,
   own: readonly string[],
   placeOf: (message: MessageRow) => MailPlace

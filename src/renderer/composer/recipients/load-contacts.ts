@@ -5,7 +5,7 @@ import { db } from '../../store/database.ts'
 import { INBOX } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
 import { allRowPages } from '../../store/row-pages.ts'
-import { type Contact, gatherContacts, type MailPlace } from './contacts.ts'
+import { buildContacts, type Contact, type MailPlace } from './contacts.ts'
 
 const FRESH_MS = 300_000
 
@@ -18,7 +18,7 @@ let cached: { readonly builtAt: number; readonly contacts: Promise<readonly Cont
 export function loadContacts(): Promise<readonly Contact[]> {
   if (!cached || Date.now() - cached.builtAt >= FRESH_MS) {
     const own = useApp.getState().accounts.map(({ email }) => email)
-    const contacts = gatherContacts(allRowPages(db, ROWS_AT_A_TIME), own, placeOf)
+    const contacts = buildContacts(allRowPages(db, ROWS_AT_A_TIME), own, placeOf)
     cached = { builtAt: Date.now(), contacts }
     contacts.catch(() => {
       if (cached?.contacts === contacts) cached = null
