@@ -1,9 +1,9 @@
 /**
- * What polite people put before a name, by language: to teach the program another one, add a row. What could be a name
- * itself is a title only with its full stop.
+ * What polite people put before a name or behind it, by language: to teach the program another one, add a row. What
+ * could be a name itself is a title only with its full stop.
  */
 const TITLES: Readonly<Record<string, string>> = {
-  en: 'mr mrs ms mx miss dr prof professor sir rev.',
+  en: 'mr mrs ms mx miss dr prof professor sir rev. jr inc ltd',
   de: 'herr frau dipl.-ing. dr.-ing. ing. mag. med. jur. phil. rer. nat. h.c.',
   fr: 'mme mlle madame monsieur pr. me.',
   es: 'sr sra srta dra lic. arq. profa',
@@ -22,11 +22,20 @@ const TITLES: Readonly<Record<string, string>> = {
 
 const KNOWN = new Set(Object.values(TITLES).flatMap((titles) => titles.split(' ')))
 
-/** A name without its titles, wherever they stand: "Ruiz, Dra. Carmen". Who gives nothing else keeps them. */
-export function withoutTitles(name: string): string {
-  const words = name.split(/\s+/)
-  const rest = words.filter((word) => !isTitle(word.toLowerCase()))
-  return rest.length > 0 ? rest.join(' ') : name
+/** Ends as "PhD", "M.D." and "LLC" do. */
+const ABBREVIATION = /[\p{Lu}.]$/u
+
+/**
+ * In "García López, Ana" it stands behind the comma; in "Ann Lee, PhD" it doesn't. In "LEE, ANN" capitals tell nothing.
+ * Who gives nothing but titles keeps them.
+ */
+export function givenName(name: string): string {
+  const [first = name, behind = first] = name.split(',').flatMap(firstWord)
+  return ABBREVIATION.test(behind) && !ABBREVIATION.test(first) ? first : behind
+}
+
+function firstWord(part: string): string | [] {
+  return part.split(/\s+/).find((word) => word !== '' && !isTitle(word.toLowerCase())) ?? []
 }
 
 function isTitle(word: string): boolean {

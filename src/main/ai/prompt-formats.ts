@@ -1,7 +1,7 @@
 import { format } from 'date-fns/format'
 import type { SummaryLanguage } from '../../bridge/ai.ts'
 import type { MailAddress } from '../../shared/email-address.ts'
-import { withoutTitles } from '../../shared/polite-titles.ts'
+import { givenName } from '../../shared/polite-titles.ts'
 import { ownText, type PromptText, prompt } from './prompt-text.ts'
 import { languageByScript } from './text/language.ts'
 
@@ -32,7 +32,7 @@ export function formatAddressList(addresses: readonly MailAddress[]): string {
 
 /** Empty for "tomas.ruiz87": an account without a name bears the beginning of its address, which signs no letter. */
 export function firstName(userName: string): string {
-  const first = withoutTitles(userName.trim()).split(/\s/)[0] ?? ''
+  const first = givenName(userName.trim())
   return /[\d_@]|\.\p{Ll}/u.test(first) ? '' : first
 }
 

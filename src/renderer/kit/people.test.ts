@@ -33,6 +33,11 @@ test.each([
 test.each([
   ['Ann Lee, PhD', 'Ann'],
   ['Lee, Ann', 'Ann'],
+  ['LEE, ANN', 'ANN'],
+  ['van der Berg, Anna', 'Anna'],
+  ['García López, Ana (EXT)', 'Ana'],
+  ['Ann Lee, M.D.', 'Ann'],
+  ['Lee Tools Co.,Ltd', 'Lee'],
   ['Dra. Carmen Ruiz', 'Carmen'],
   ['Prof. Dr. med. Jan Vos', 'Jan'],
   ['Ruiz, Dott.ssa Carmen', 'Carmen'],

@@ -6,7 +6,7 @@ import {
   withAsciiDomain
 } from '../../shared/email-address.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { withoutTitles } from '../../shared/polite-titles.ts'
+import { givenName } from '../../shared/polite-titles.ts'
 import { squashWhitespace, visibleText } from '../../shared/text.ts'
 
 export interface AvatarColors {
@@ -51,10 +51,8 @@ function addressesIn(name: string): readonly string[] {
   return words.filter((word) => word.lastIndexOf('@') > 0 && word.slice(word.lastIndexOf('@'), -1).includes('.'))
 }
 
-/** In "Lee, Ann" it stands behind the comma; in "Ann Lee, PhD" it doesn't. */
 export function firstName(address: MailAddress): string {
-  const name = withoutTitles(displayName(address))
-  return /^[^\s,]+,\s*([^\s,]+)/.exec(name)?.[1] ?? name.split(/[\s,]+/, 1)[0] ?? ''
+  return givenName(displayName(address))
 }
 
 /** One or two letters that stand for a person. */

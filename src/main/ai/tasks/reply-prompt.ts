@@ -106,7 +106,7 @@ function signOffLine(name: string): PromptText {
   const [full, first] = [own(name), own(firstName(name))]
   if (first === '') return prompt`The user's name is not known: sign off without a name.`
   if (first === full) return prompt`The user is ${full}. Sign off with "${full}".`
-  return prompt`The user is ${full}. Sign off with "${first}", or with "${full}" in a formal reply.`
+  return prompt`The user is ${full}. Sign off with "${first}", or in a formal reply with the full name as one signs it.`
 }
 
 function recipientRoleLine({ mail: { to, cc }, userEmail }: ReplyDraftRequest): PromptText {
