@@ -20,6 +20,8 @@ test.each([
   ['ロゴ 3点', { subject: 'ﾛｺﾞ　３点' }, false, true],
   ['ﾛｺﾞ　３点', { subject: 'ロゴ 3点' }, false, true],
   ['田中一郎', { from: { name: '田中 一郎', email: 't@x.test' } }, false, true],
+  ['jorg m', { from: { name: 'Müller, Jörg (IT)', email: 'j@x.test' } }, false, true],
+  ['li an', { from: { name: 'Müller, Julian', email: 'j@x.test' } }, false, false],
   ['ISPARTA İLİ', { subject: 'ısparta ili' }, false, true],
   ['счет', { subject: 'СЧЁТ' }, false, true],
   ['ΤΙΜΟΛΟΓΙΟ', { subject: 'Τιμολόγιο' }, false, true],

@@ -14,10 +14,17 @@ export function searchTest(search: string, outgoing: boolean): RowTest {
     .replace(OTHER_WIDTH, (letters) => letters.normalize('NFKC'))
     .normalize('NFC')
     .replace(ARABIC_MARKS, '')
-  const needle = new RegExp(typed.replace(/ss|./gisu, spellings), 'iu')
-  const names = ({ name = '', email }: MailAddress) => needle.test(name) || needle.test(email)
+  const needle = expressionFor(typed)
+  const words = typed.split(/\s+/).map((word) => expressionFor(word, '(?<!\\p{L})'))
+  // "Lee, Ann (IT)" is looked for as "Ann Lee", too.
+  const hasEachWord = (name: string) => words.length > 1 && name.includes(',') && words.every((word) => word.test(name))
+  const names = ({ name = '', email }: MailAddress) => needle.test(name) || needle.test(email) || hasEachWord(name)
   return ({ subject, from, to, cc, snippet }) =>
     needle.test(subject) || names(from) || needle.test(snippet) || (outgoing && (to.some(names) || cc.some(names)))
+}
+
+function expressionFor(text: string, before = ''): RegExp {
+  return new RegExp(before + text.replace(/ss|./gisu, spellings), 'iu')
 }
 
 /** The accented letters, and the printed apostrophe, by what may be typed for them. */
