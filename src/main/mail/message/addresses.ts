@@ -25,6 +25,7 @@ function membersOf({ name, address, group }: EmailAddress): MailAddress[] {
   // The parser shows `xn--…` domains in their own script.
   const email = withAsciiDomain(address?.trim() ?? '')
   if (email === '' || email.length > MAX_ADDRESS_CHARS) return []
-  const shown = headerText(name, MAX_NAME_CHARS)
+  // Some programs put quotation marks of their own around names.
+  const shown = headerText(name, MAX_NAME_CHARS).replace(/^(['"])(.+)\1$/, '$2')
   return [{ ...(shown && { name: shown }), email }]
 }

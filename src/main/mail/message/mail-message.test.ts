@@ -136,6 +136,17 @@ test.each([
     'From: "ceo@bank.test" <thief@mail.test>',
     { from: { name: 'ceo@bank.test', email: 'thief@mail.test' } }
   ],
+  [
+    'names in quotation marks of their own',
+    `From: "'ceo@bank.test'" <thief@mail.test>\nTo: "'Pat O'Neil'" <p@x.test>, Jan 't Hooft <j@x.test>`,
+    {
+      from: { name: 'ceo@bank.test', email: 'thief@mail.test' },
+      to: [
+        { name: "Pat O'Neil", email: 'p@x.test' },
+        { name: "Jan 't Hooft", email: 'j@x.test' }
+      ]
+    }
+  ],
   ['an old charset', 'Content-Type: text/plain; charset=windows-1252\n\n\x80 5', { text: '€ 5' }],
   ['an unknown charset', 'Content-Type: text/plain; charset=klingon\n\n5 \xff', { text: '5 ÿ' }],
   [
