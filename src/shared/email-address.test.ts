@@ -11,6 +11,7 @@ test.each([
   [false, `a@${`${'b'.repeat(62)}.`.repeat(4)}tests`],
   [true, 'ann@bücher.test'],
   [false, 'ann@bücher.test/path'],
+  [false, 'ann@mail.test’'],
   [false, 'ann@mail'],
   [false, 'ann@mail.t'],
   [false, 'ann@-mail.test'],

@@ -8,8 +8,8 @@ const MAX_LOCAL_PART_LENGTH = 64
 
 const LOCAL_PART = /^[\w`!#$%&'*+/=?^{|}~-]+(?:\.[\w`!#$%&'*+/=?^{|}~-]+)*$/
 const DOMAIN_LABEL = /^[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?$/i
-/** Nothing in it that a URL would take for more than a host. */
-const INTERNATIONAL_DOMAIN = /^[\w.\P{ASCII}-]+$/u
+/** Nothing in it that a URL would take for more than a host, and no quotation mark that was copied along. */
+const INTERNATIONAL_DOMAIN = /^(?:[\w.-]|[^\p{ASCII}\p{Quotation_Mark}])+$/u
 const TLD = /^(?:[a-z]{2,63}|xn--[a-z\d-]{1,59})$/i
 
 /** Whether the text is an address that mail can be sent to: a plain local part at a domain name. */
