@@ -12,6 +12,7 @@ import { makeMessage } from '../testing/make-message.ts'
 import { useCompose } from './compose-store.ts'
 import { Composer } from './composer.tsx'
 import { openComposer } from './open-composer.ts'
+import { loadContacts } from './recipients/load-contacts.ts'
 
 const compose = () => useCompose.getState()
 const card = () => page.getByRole('dialog')
@@ -38,6 +39,7 @@ beforeEach(() => {
   )
 })
 afterEach(() => {
+  vi.restoreAllMocks()
   compose().close()
   root.unmount()
   document.body.replaceChildren()
@@ -262,4 +264,26 @@ test('the card is as high as the user pulls it, and the mail above stays in view
   pull(0)
   doubleClick()
   expect(useApp.getState().prefs.composerHeight).toBeNull()
+})
+
+test('while all mail is read anew, those known before are suggested, and nobody takes their place', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('an')
+  await expect.element(page.getByRole('option')).toHaveLength(1)
+  compose().close()
+  const later = [3, 4].map((uid) => makeMessage({ uid, from: { name: 'Anna', email: 'anna@example.org' } }))
+  const rows = [...(await db.messages.toArray()), ...later]
+  const reading = Promise.withResolvers<typeof rows>()
+  const toArray = () => reading.promise
+  vi.spyOn(db.messages, 'where').mockReturnValue({ above: () => ({ limit: () => ({ toArray }) }) } as never)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('an')
+  await expect.element(page.getByRole('option')).toHaveLength(1)
+  reading.resolve(rows)
+  await loadContacts()
+  await userEvent.keyboard('{Enter}an{Enter}')
+  expect(compose().draft?.to).toBe('Ann Lee <ann@example.org>, Anna <anna@example.org>, ')
 })

@@ -13,6 +13,10 @@ const FRESH_MS = 300_000
 const ROWS_AT_A_TIME = 250
 
 let cached: { readonly builtAt: number; readonly contacts: Promise<readonly Contact[]> } | null = null
+let latest: readonly Contact[] = []
+
+/** Those of the last reading: with much mail, the next one outlasts the typing of a name. */
+export const latestContacts = (): readonly Contact[] => latest
 
 /** Everyone whom the user corresponds with, at most five minutes old. */
 export function loadContacts(): Promise<readonly Contact[]> {
@@ -20,9 +24,14 @@ export function loadContacts(): Promise<readonly Contact[]> {
     const own = useApp.getState().accounts.map(({ email }) => email)
     const contacts = buildContacts(allRowPages(db, ROWS_AT_A_TIME), own, placeOf)
     cached = { builtAt: Date.now(), contacts }
-    contacts.catch(() => {
-      if (cached?.contacts === contacts) cached = null
-    })
+    contacts.then(
+      (all) => {
+        latest = all
+      },
+      () => {
+        if (cached?.contacts === contacts) cached = null
+      }
+    )
   }
   return cached.contacts
 }

@@ -3,10 +3,10 @@ import { isValidEmail, type MailAddress } from '../../../shared/email-address.ts
 import { Avatar } from '../../kit/avatar.tsx'
 import { displayName } from '../../kit/people.ts'
 import { PopoverAnchor, PopoverContent, PopoverRoot } from '../../kit/popover.tsx'
-import { type Contact, suggestContacts } from './contacts.ts'
+import { suggestContacts } from './contacts.ts'
 import { isCorrecting, type RecipientField } from './edit-recipients.ts'
 import { Highlight } from './highlight.tsx'
-import { loadContacts } from './load-contacts.ts'
+import { latestContacts, loadContacts } from './load-contacts.ts'
 import { takenAddresses } from './recipient-text.ts'
 
 interface SuggestionsProps {
@@ -19,7 +19,7 @@ interface SuggestionsProps {
 /** Makes an input suggest whom its user may mean. */
 export function Suggestions({ field, onTake, children }: SuggestionsProps) {
   const id = useId()
-  const [contacts, setContacts] = useState<readonly Contact[]>([])
+  const [contacts, setContacts] = useState(latestContacts)
   /** Where the keys or the mouse have got to in the list, or that it isn't wanted, until something else is typed. */
   const [reached, setReached] = useState<{ field: RecipientField; place: number | null } | null>(null)
 
@@ -54,9 +54,12 @@ export function Suggestions({ field, onTake, children }: SuggestionsProps) {
         aria-controls={id}
         aria-activedescendant={active && `${id}-${place}`}
         onKeyDownCapture={pressKey}
+        // Others come with the next letter: they must not slip under the pointer or Enter.
+        onInput={() => setContacts(latestContacts)}
         onFocus={() =>
-          loadContacts().then(setContacts, (error: unknown) =>
-            console.error('[compose] could not read the contacts:', error)
+          loadContacts().then(
+            (all) => setContacts((known) => (known.length > 0 ? known : all)),
+            (error: unknown) => console.error('[compose] could not read the contacts:', error)
           )
         }
       >
