@@ -116,6 +116,20 @@ test('people show by name unless it deceives, and what can’t be sent to is mar
   ])
 })
 
+test('whoever fills the line leaves room for the cursor beside them', async () => {
+  await openComposer('new')
+  const name = `${'a'.repeat(60)}@${'b'.repeat(60)}.example.org`
+  compose().update({ to: `${name}, ` })
+  await expect.element(person(name)).toBeVisible()
+  const input = to().element()
+  const field = input.closest('label')
+  expect(input.getBoundingClientRect().top).toBe(person(name).element().getBoundingClientRect().top)
+  expect(field?.scrollWidth).toBe(field?.clientWidth)
+  await person(name).dblClick()
+  await expect.element(to()).toHaveValue(name)
+  expect(field?.scrollWidth).toBe(field?.clientWidth)
+})
+
 test('whoever is clicked can be cut into another field, and a double click corrects them', async () => {
   await openComposer('new')
   compose().update({ to: 'ann@x.test, bob@x.test, ev', showBcc: true })

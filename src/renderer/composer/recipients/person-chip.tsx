@@ -24,7 +24,7 @@ export const PersonChip = memo(function PersonChip({ id, place, text, isChosen }
       title={title}
       aria-label={title}
       aria-pressed={isChosen}
-      className={`flex h-7 max-w-full items-center gap-1 rounded-full px-2.5 aria-pressed:bg-accent aria-pressed:text-white forced-colors:aria-pressed:border-2 ${address ? 'bg-fill' : 'bg-danger-soft text-danger'}`}
+      className={`mr-1 flex h-7 max-w-[calc(100%-4px)] items-center gap-1 rounded-full px-2.5 aria-pressed:bg-accent aria-pressed:text-white forced-colors:aria-pressed:border-2 ${address ? 'bg-fill' : 'bg-danger-soft text-danger'}`}
     >
       {!address && <CircleAlert aria-hidden size={14} className="shrink-0" />}
       {/* Without a name, only the whole address tells who it is. */}

@@ -103,7 +103,8 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
     <label
       ref={frame}
       htmlFor={id}
-      className="flex max-h-28 min-w-0 flex-1 cursor-text flex-wrap items-center gap-1 overflow-y-auto py-1 has-disabled:pointer-events-none has-disabled:text-muted"
+      // The empty input has its room at the right: whoever fills a line must not push it into one of its own.
+      className="flex max-h-28 min-w-0 flex-1 cursor-text flex-wrap items-center gap-y-1 overflow-y-auto py-1 pr-3 has-disabled:pointer-events-none has-disabled:text-muted"
       // The keyboard stays in the input.
       onMouseDown={(event) => event.target instanceof HTMLInputElement || event.preventDefault()}
       onClick={click}
@@ -138,7 +139,7 @@ export function RecipientInput({ ref, label, value, onChange, placeholder, ...in
           onPaste={(event) => insertRecipients(event, event.clipboardData)}
           // The browser selects what it drops, and the next letter would replace it. A file's path may come as text, too.
           onDrop={(event) => carriesFiles(event.dataTransfer) || insertRecipients(event, event.dataTransfer)}
-          className={`field-sizing-content h-7 min-w-4 max-w-full select-text bg-transparent px-1 last:grow decoration-wavy focus:outline-hidden placeholder:text-muted aria-invalid:not-focus:text-danger aria-invalid:not-focus:underline ${isCorrected ? 'pr-8' : ''} ${from < to ? 'caret-transparent' : ''}`}
+          className={`field-sizing-content h-7 min-w-3 max-w-full select-text bg-transparent px-1 last:-mr-3 last:grow decoration-wavy focus:outline-hidden placeholder:text-muted aria-invalid:not-focus:text-danger aria-invalid:not-focus:underline ${isCorrected ? 'pr-8' : ''} ${from < to ? 'caret-transparent' : ''}`}
         />
       </Suggestions>
       {people.slice(at + 1).map((text, index) => chip(text, at + 1 + index))}
