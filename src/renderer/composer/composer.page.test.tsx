@@ -23,7 +23,11 @@ const person = (name: string) => page.getByRole('button', { name, exact: true })
 let root: Root
 // Before any address field gets the focus: the contacts are read once.
 beforeAll(() =>
-  putMessages(db, [makeMessage({ uid: 1 }), makeMessage({ uid: 2, from: { name: 'Leo', email: 'leo@example.org' } })])
+  putMessages(db, [
+    makeMessage({ uid: 0, from: { name: 'Berg, Lu', email: 'lu@example.org' } }),
+    makeMessage({ uid: 1 }),
+    makeMessage({ uid: 2, from: { name: 'Leo', email: 'leo@example.org' } })
+  ])
 )
 beforeEach(() => {
   useApp.getState().setAccounts([{ id: 'account', email: 'me@example.org', displayName: 'Me' } as MailAccount])
@@ -101,6 +105,18 @@ test('people are suggested for the address being typed, by key or by click', asy
   await expect.element(to()).toHaveFocus()
   await userEvent.keyboard('{Control>}z{/Control}')
   await expect.element(to()).toHaveValue('le')
+})
+
+test('behind a surname and its comma, those who bear it come first', async () => {
+  await openComposer('new')
+  await expect.element(to()).toHaveFocus()
+  await userEvent.keyboard('berg, l')
+  await expect.element(page.getByRole('option')).toHaveLength(3)
+  await userEvent.keyboard('{Enter}')
+  expect(compose().draft?.to).toBe('"Berg, Lu" <lu@example.org>, ')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(to()).toHaveValue('l')
+  expect(compose().draft?.to).toBe('berg, l')
 })
 
 test('people show by name unless it deceives, and what can’t be sent to is marked', async () => {

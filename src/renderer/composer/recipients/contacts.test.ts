@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { MessageRow } from '../../store/message-row.ts'
 import { makeMessage } from '../../testing/make-message.ts'
-import { buildContacts, type MailPlace, suggestContacts } from './contacts.ts'
+import { buildContacts, isTypedAs, type MailPlace, suggestContacts } from './contacts.ts'
 import { pastedRecipients, recipientToken, takenAddresses, withSuggestion } from './recipient-text.ts'
 
 const PLACES: Record<string, MailPlace> = { Sent: 'sent', Junk: 'discarded' }
@@ -57,7 +57,8 @@ const people = [
   { email: 'ann.lee@example.org' },
   { name: 'Léonard', email: 'nardo@example.org' },
   { name: 'Colleen', email: 'colleen@example.org' },
-  { name: '田中 一郎', email: 'tanaka@x.test' }
+  { name: '田中 一郎', email: 'tanaka@x.test' },
+  { name: 'Müller, Dr. Jan-Ole', email: 'jom@x.test' }
 ].map((address) => ({ address, score: 1 }))
 
 test.each([
@@ -68,6 +69,9 @@ test.each([
   ['example', [0, 1, 2, 3]],
   ['田中一', [4]],
   ['一郎', [4]],
+  ['jan-ole mü', [5]],
+  ['muller j', [5]],
+  ['muller m', []],
   ['een', []],
   [' ', []]
 ])('"%s" may mean %j', (query, expected) => {
@@ -96,6 +100,19 @@ test('a surname that was typed with its comma belongs to the person who is chose
   const lee = { name: 'Lee, Ann', email: 'a@x.test' }
   expect(withSuggestion('bo@x.test, lee, an', lee)).toBe('bo@x.test, "Lee, Ann" <a@x.test>, ')
   expect(withSuggestion('bo@x.test, li, an', lee)).toBe('bo@x.test, li, "Lee, Ann" <a@x.test>, ')
+})
+
+test.each([
+  [true, 'muller, jorg', 'Müller, Jörg'],
+  [true, 'Müller, j', 'Müller Dr., Hans Jörg (IT)'],
+  [true, 'berg, a', 'van der Berg, Anna'],
+  [false, 'Lee, a', 'Leeman, Ann'],
+  [false, 'Müller, m', 'Müller, Jörg'],
+  [false, 'ann, lee', 'Ann Lee'],
+  [false, 'ann, lee', 'Ann Lee, PhD']
+])('%s: "%s" was typed for "%s"', (expected, typed, name) => {
+  const [surname = '', others = ''] = typed.split(', ')
+  expect(isTypedAs({ name, email: 'a@x.test' }, surname, others)).toBe(expected)
 })
 
 test.each([

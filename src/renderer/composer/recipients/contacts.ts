@@ -54,8 +54,10 @@ export async function buildContacts(
   return [...people.values()].sort((a, b) => b.score - a.score || b.lastDate - a.lastDate)
 }
 
-const MAX_SUGGESTIONS = 5
+export const MAX_SUGGESTIONS = 5
 const SEPARATOR = /[\s.@_+-]/
+/** Between the words of a name. */
+const BLANK = /[\s-]+/
 
 /** The contacts that what is being typed may mean. */
 export function suggestContacts(
@@ -66,17 +68,34 @@ export function suggestContacts(
 ): readonly Contact[] {
   const wanted = plainLetters(query.trim())
   if (wanted === '') return []
+  const words = wanted.split(BLANK)
   const found: Contact[] = []
+  const others: Contact[] = []
   for (const contact of contacts) {
     if (found.length === limit) break
     const { name = '', email } = contact.address
+    if (taken.has(emailKey(email))) continue
     // East Asian names are typed without their blank.
     const spellings = [name, name.replace(/\s/g, ''), email]
-    if (!taken.has(emailKey(email)) && spellings.some((text) => hasWordLike(text, wanted))) {
-      found.push(contact)
-    }
+    if (spellings.some((text) => hasWordLike(text, wanted))) found.push(contact)
+    // "Ann Lee" may be written "Lee, Dr. Ann".
+    else if (words.length > 1 && hasWords(plainLetters(name), words)) others.push(contact)
   }
-  return found
+  return [...found, ...others].slice(0, limit)
+}
+
+/** Whether "Lee, A" was typed for this person, "Lee, Ann". A name with a comma has its surname first. */
+export function isTypedAs({ name = '' }: MailAddress, surname: string, others: string): boolean {
+  if (surname === '' || surname.includes('@') || !name.includes(',')) return false
+  const [family = '', given = ''] = plainLetters(name).split(',')
+  return ` ${family} `.includes(` ${plainLetters(surname)} `) && hasWords(given, plainLetters(others).split(BLANK))
+}
+
+/** Whether each of the words begins one of the name's own, in any order: "ann a" isn't "lee, ann". */
+function hasWords(name: string, words: readonly string[]): boolean {
+  const own = name.split(BLANK)
+  const count = (among: readonly string[], start: string) => among.filter((word) => word.startsWith(start)).length
+  return words.every((start) => count(own, start) >= count(words, start))
 }
 
 /** Whether a word of the text, or the text itself, starts so. Runs for thousands of people at every key. */

@@ -2,6 +2,7 @@ import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey } from '../../../shared/email-address.ts'
 import { squashWhitespace } from '../../../shared/text.ts'
 import { formatAddress, parseAddressList, splitAddresses } from '../../kit/people.ts'
+import { isTypedAs } from './contacts.ts'
 
 /** The address being typed: all after the last comma or semicolon that isn't part of a quoted name. */
 export function recipientToken(field: string): { readonly start: number; readonly text: string } {
@@ -12,11 +13,9 @@ export function recipientToken(field: string): { readonly start: number; readonl
 
 /** Puts a contact in the place of the address being typed, ready for the next one. */
 export function withSuggestion(field: string, address: MailAddress): string {
-  const { start } = recipientToken(field)
-  // Whoever types "Lee, A" for "Lee, Ann" means one person.
+  const { start, text } = recipientToken(field)
   const before = recipientToken(field.slice(0, start).replace(/,\s*$/, ''))
-  const isSurname = before.text !== '' && address.name?.toLowerCase().startsWith(`${before.text.toLowerCase()},`)
-  return `${field.slice(0, isSurname ? before.start : start)}${formatAddress(address)}, `
+  return `${field.slice(0, isTypedAs(address, before.text, text) ? before.start : start)}${formatAddress(address)}, `
 }
 
 /** A person as other programs copy them: "Lee, Ann <ann@…>". */

@@ -3,7 +3,7 @@ import { isValidEmail, type MailAddress } from '../../../shared/email-address.ts
 import { Avatar } from '../../kit/avatar.tsx'
 import { displayName } from '../../kit/people.ts'
 import { PopoverAnchor, PopoverContent, PopoverRoot } from '../../kit/popover.tsx'
-import { suggestContacts } from './contacts.ts'
+import { isTypedAs, MAX_SUGGESTIONS, suggestContacts } from './contacts.ts'
 import { isCorrecting, type RecipientField } from './edit-recipients.ts'
 import { Highlight } from './highlight.tsx'
 import { latestContacts, loadContacts } from './load-contacts.ts'
@@ -26,7 +26,12 @@ export function Suggestions({ field, onTake, children }: SuggestionsProps) {
   const query = field.isTyping ? (field.entries[field.at] ?? '').trim() : ''
   // A whole address is what the user means; Enter and Tab must not replace it unasked.
   const place = reached?.field === field ? reached.place : isValidEmail(query) ? -1 : 0
-  const suggestions = place === null ? [] : suggestContacts(contacts, query, takenAddresses(field.text))
+  const surname = field.entries[field.at - 1] ?? ''
+  const taken = takenAddresses(field.text)
+  // "Lee, A" means "Lee, Ann" before it means Al.
+  const namesakes = contacts.filter(({ address }) => isTypedAs(address, surname, query))
+  const found = new Set([namesakes, contacts].flatMap((people) => suggestContacts(people, query, taken)))
+  const suggestions = place === null ? [] : [...found].slice(0, MAX_SUGGESTIONS)
   const active = suggestions[place ?? -1]
   const reach = (place: number | null) => setReached({ field, place })
 
