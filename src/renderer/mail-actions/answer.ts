@@ -7,7 +7,7 @@ export const reply: MailAction = {
   icon: Reply,
   key: 'r',
   opensDraft: true,
-  onMail: (mail) => respondTo(mail, 'reply')
+  onMail: (mail, unseen) => respondTo(mail, 'reply', unseen)
 }
 
 export const replyAll: MailAction = {
@@ -15,7 +15,7 @@ export const replyAll: MailAction = {
   icon: ReplyAll,
   key: 'R',
   opensDraft: true,
-  onMail: (mail) => respondTo(mail, 'reply', { all: true })
+  onMail: (mail, unseen) => respondTo(mail, 'reply', unseen, { all: true })
 }
 
 export const forward: MailAction = {
@@ -23,5 +23,5 @@ export const forward: MailAction = {
   icon: Forward,
   key: 'f',
   opensDraft: true,
-  onMail: (mail) => respondTo(mail, 'forward')
+  onMail: (mail, unseen) => respondTo(mail, 'forward', unseen)
 }

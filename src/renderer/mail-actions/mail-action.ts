@@ -12,7 +12,8 @@ export interface MailAction {
   readonly key?: string
   /** Its key then needs that no draft is open. */
   readonly opensDraft?: true
-  onMail(mail: MessageRow): Promise<unknown>
+  /** The reader names what came into its conversation unseen: nobody means to answer that, or to put it away. */
+  onMail(mail: MessageRow, unseen?: ReadonlySet<string>): Promise<unknown>
   /** Absent where it makes no sense for many. */
   onChecked?(rows: readonly MessageRow[]): Promise<unknown>
 }

@@ -17,5 +17,8 @@ export function moveTo(path: string): BulkAction {
 }
 
 function movingTo(target: MoveTarget): Pick<BulkAction, 'onMail' | 'onChecked'> {
-  return { onMail: (mail) => moveOutOfList(mail, target), onChecked: (rows) => moveManyOutOfList(rows, target) }
+  return {
+    onMail: (mail, unseen) => moveOutOfList(mail, target, unseen),
+    onChecked: (rows) => moveManyOutOfList(rows, target)
+  }
 }

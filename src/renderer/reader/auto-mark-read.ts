@@ -1,7 +1,8 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useMemo } from 'react'
 import { settledMarks } from '../mail-actions/read-mark.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { toastError } from '../state/toast-error.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import { markOpenedRead } from '../sync/set-flags.ts'
 
 /** Shorter looks, as when stepping through the list, leave mail unread. */
@@ -9,32 +10,41 @@ export const MARK_READ_DELAY_MS = 800
 /** Of a message that shows less, the reply buttons leave no more than the sender in sight. */
 const LEAST_IN_SIGHT = 160
 
+/** What has come into the shown conversation since it was opened. */
+let arrivals: ReadonlySet<string> = new Set()
+
+/** What came further down than anybody has scrolled until now. */
+export function unseenAnswers(): ReadonlySet<string> {
+  return new Set([...arrivals].filter((id) => !settledMarks.has(id) && isBelow(id)))
+}
+
 /**
  * Marks what is unread in a conversation as read once it has been on screen for a moment. The reader doesn't go to what
- * comes meanwhile: further down, nobody has seen it before they scroll there.
+ * comes meanwhile: further down, nobody has seen it before they scroll there. Returns the newest that has been seen.
  */
-export function useAutoMarkRead(conversation: Conversation | null | undefined): void {
+export function useAutoMarkRead(conversation: Conversation | null | undefined): MessageRow | undefined {
   const key = conversation?.key
-  const opened = useRef<ReadonlySet<string>>(new Set())
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes meanwhile stays apart.
+  const opened = useMemo(() => new Set(conversation?.messages.map(({ id }) => id)), [key])
   // biome-ignore lint/correctness/useExhaustiveDependencies: a conversation that is left is forgotten.
-  useEffect(() => {
-    opened.current = new Set(conversation?.messages.map(({ id }) => id))
-    return () => settledMarks.clear()
-  }, [key])
+  useEffect(() => () => settledMarks.clear(), [key])
 
   useEffect(() => {
     if (!conversation) return
     const messages = [...conversation.messages, ...conversation.repeats]
     for (const { id, flags } of messages) if (flags.seen) settledMarks.add(id)
+    arrivals = new Set(messages.map(({ id }) => id)).difference(opened)
     if (messages.every(({ id }) => settledMarks.has(id))) return
     // Until all are read: scrolling brings the others into sight, and so does a draft that is closed.
     const timer = setInterval(() => {
-      const unread = messages.filter(({ id }) => !settledMarks.has(id) && (opened.current.has(id) || !isBelow(id)))
+      const unread = messages.filter(({ id }) => !settledMarks.has(id) && !(arrivals.has(id) && isBelow(id)))
       for (const { id } of unread) settledMarks.add(id)
       if (unread.length > 0) markOpenedRead(unread).catch(toastError)
     }, MARK_READ_DELAY_MS)
     return () => clearInterval(timer)
-  }, [conversation])
+  }, [conversation, opened])
+
+  return conversation?.messages.findLast(({ id, flags }) => flags.seen || opened.has(id))
 }
 
 /** Whether a message begins further down than one can read it. */

@@ -6,6 +6,7 @@ import { reportSpam } from '../mail-actions/move.ts'
 import { readActionFor } from '../mail-actions/read-mark.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { unseenAnswers } from './auto-mark-read.ts'
 import { LabelItems } from './label-items.tsx'
 import { SnoozeItems } from './snooze-items.tsx'
 
@@ -20,7 +21,7 @@ export function MoreItems({ message, onRemoved }: MoreItemsProps) {
     <MenuItem
       danger={danger}
       icon={<action.icon size={16} />}
-      onSelect={() => void action.onMail(message).catch(toastError)}
+      onSelect={() => void action.onMail(message, unseenAnswers()).catch(toastError)}
     >
       {action.label}
     </MenuItem>

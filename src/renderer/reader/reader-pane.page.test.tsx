@@ -248,6 +248,23 @@ test('an answer that comes out of sight stays unread until it is scrolled to', a
   await expect.poll(() => seen(2)).toBe(true)
 })
 
+test('who answers or archives what they read leaves alone an answer that they have yet to see', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  await open([mail(1, { text: 'Long\n'.repeat(100), flags: READ, cc: [{ email: 'bo@example.org' }] })])
+  await expect.poll(() => frames()[0]?.clientHeight).toBeGreaterThan(1000)
+  await putMessages(db, [mail(2, { flags: UNREAD })])
+  await expect.poll(() => document.querySelectorAll('article').length).toBe(2)
+  await expect.element(button('Reply all')).toBeVisible()
+  for (const uid of [2, 1]) {
+    document.querySelector(`article[data-mail-id="${idOf(uid)}"]`)?.scrollIntoView()
+    await button('Reply (R)').click()
+    await expect.poll(() => useCompose.getState().draft?.sourceMailId).toBe(idOf(uid))
+    useCompose.getState().close()
+  }
+  await button('Archive (E)').click()
+  await expect.poll(() => db.messages.toCollection().primaryKeys()).toEqual([idOf(2)])
+})
+
 test('an answer that comes behind a draft is read once the draft is closed', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
   await open([mail(1, { text: 'Long\n'.repeat(5), flags: READ })])

@@ -23,10 +23,9 @@ export function ReaderPane() {
   const hasDraft = useCompose(({ draft }) => draft !== null)
   const layout = useCompose(({ layout }) => layout)
   const labels = useLabels() ?? NO_LABELS
-  useAutoMarkRead(conversation)
+  const replyTarget = useAutoMarkRead(conversation)
 
   const message = conversation ? toolbarMessage(conversation) : undefined
-  const replyTarget = conversation?.messages.at(-1)
   const covered = hasDraft && layout === 'expanded'
   return (
     <section aria-label="Reader" style={READER_PLACE} className="flex flex-1 flex-col">

@@ -23,7 +23,7 @@ const REPLY_ALL_MIN_WIDTH = 640
 interface ReaderToolbarProps {
   /** Stands for the open conversation; absent while there is none. */
   readonly message: MessageRow | undefined
-  /** The newest message of the conversation. */
+  /** The message that is answered. */
   readonly replyTarget: MessageRow | undefined
   /** Called before the conversation leaves the list. */
   readonly onRemoved: () => void

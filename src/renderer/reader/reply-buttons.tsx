@@ -4,10 +4,11 @@ import { forward, reply, replyAll } from '../mail-actions/answer.ts'
 import type { MailAction } from '../mail-actions/mail-action.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { unseenAnswers } from './auto-mark-read.ts'
 
 interface ReplyButtonsProps {
   readonly message: MessageRow
-  /** The newest message of the conversation. */
+  /** The message that is answered. */
   readonly replyTarget: MessageRow | undefined
 }
 
@@ -34,7 +35,7 @@ function ReplyButton({ action, message }: ReplyButtonProps) {
   return (
     <button
       type="button"
-      onClick={() => void action.onMail(message).catch(toastError)}
+      onClick={() => void action.onMail(message, unseenAnswers()).catch(toastError)}
       className={`pointer-events-auto flex h-10 items-center gap-2 rounded-full border-[0.5px] border-line bg-surface px-4 font-medium text-ink-secondary shadow-soft transition-colors hover:text-ink ${FOCUS_RING}`}
     >
       <action.icon size={17} />

@@ -4,6 +4,7 @@ import { toastError } from '../state/toast-error.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { snoozeConversation } from '../sync/conversation-actions.ts'
+import { unseenAnswers } from './auto-mark-read.ts'
 import { snoozeOptions } from './snooze-options.ts'
 
 interface SnoozeItemsProps {
@@ -24,7 +25,7 @@ export function SnoozeItems({ message, onRemoved }: SnoozeItemsProps) {
           disabled={message.folder !== INBOX}
           onSelect={() => {
             onRemoved()
-            snoozeConversation(message, at).catch(toastError)
+            snoozeConversation(message, at, unseenAnswers()).catch(toastError)
           }}
         >
           {label}

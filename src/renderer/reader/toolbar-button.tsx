@@ -5,6 +5,7 @@ import { labelWithKey, type MailAction } from '../mail-actions/mail-action.ts'
 import { currentOs } from '../state/platform.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
+import { unseenAnswers } from './auto-mark-read.ts'
 
 type ButtonProps = Omit<ComponentProps<typeof IconButton>, 'size'>
 
@@ -37,7 +38,7 @@ export function ActionButton({ action, message, children, ...props }: ActionButt
       // Held, the Enter key would, too.
       onKeyDown={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
       onClick={() => {
-        if (message) action.onMail(message).catch(toastError)
+        if (message) action.onMail(message, unseenAnswers()).catch(toastError)
       }}
     >
       {children ?? <action.icon size={18} />}

@@ -21,6 +21,7 @@ import { setSeen, setStarred } from './set-flags.ts'
 
 /** Thousands may be checked, and the window must not wait for all of them at once. */
 const ROWS_AT_ONCE = 1000
+const NONE: ReadonlySet<string> = new Set()
 
 /** All messages of the rows' conversations in the rows' folders, newest first, in the order of the rows. */
 export async function conversationMembers(rows: readonly MessageRow[]): Promise<MessageRow[]> {
@@ -87,8 +88,8 @@ export async function setConversationsPinned(rows: readonly MessageRow[], pinned
   await marks.setPinned(pinned ? rows : await conversationMembers(rows), pinned)
 }
 
-export async function snoozeConversation(row: MessageRow, until: number): Promise<void> {
-  await marks.snooze(await conversationMembers([row]), until)
+export async function snoozeConversation(row: MessageRow, until: number, unseen = NONE): Promise<void> {
+  await marks.snooze(without(unseen, await conversationMembers([row])), until)
 }
 
 export async function setConversationLabel(row: MessageRow, labelId: string, on: boolean): Promise<void> {
@@ -104,10 +105,10 @@ export async function setConversationLabel(row: MessageRow, labelId: string, on:
 }
 
 /**
- * Moves a row's conversation. When the open mail goes with it, the next row opens: at once, as a key that is pressed
- * again is meant for that one.
+ * Moves a row's conversation, but for what is unseen in it. When the open mail goes with it, the next row opens: at
+ * once, as a key that is pressed again is meant for that one.
  */
-export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promise<boolean> {
+export async function moveOutOfList(row: MessageRow, target: MoveTarget, unseen = NONE): Promise<boolean> {
   const openNext = (leaving: readonly MessageRow[]) => {
     const { selectedMailId, selectAdjacent, visibleIds, setVisibleIds } = useUi.getState()
     const leavingIds = new Set(leaving.map(({ id }) => id))
@@ -119,7 +120,7 @@ export async function moveOutOfList(row: MessageRow, target: MoveTarget): Promis
   const leaving = rowsThatLeave(listedMembers(row) ?? [row], target)
   openNext(leaving)
   const move = async (isTakenBack: () => boolean) =>
-    moveMessages(await conversationMembers([row]), target, {
+    moveMessages(without(unseen, await conversationMembers([row])), target, {
       undoable: true,
       isTakenBack,
       conversations: true,
@@ -160,8 +161,12 @@ export async function checkedMessages(): Promise<MessageRow[]> {
   return ids.flatMap((id) => rows.get(id) ?? [])
 }
 
+function without(unseen: ReadonlySet<string>, members: readonly MessageRow[]): readonly MessageRow[] {
+  return members.filter(({ id }) => !unseen.has(id))
+}
+
 /** The message that an answer to the mail's conversation answers. */
-export async function newestInConversation(mailId: string): Promise<StoredMessage | undefined> {
+export async function newestInConversation(mailId: string, unseen = NONE): Promise<StoredMessage | undefined> {
   const row = await db.messages.get(mailId)
   if (!row) return undefined
   const thread = await db.messages
@@ -169,5 +174,5 @@ export async function newestInConversation(mailId: string): Promise<StoredMessag
     .equals(row.threadId)
     .filter((other) => conversationKey(other) === conversationKey(row))
     .toArray()
-  return getFullMessage(db, (conversationMessages(row, thread, folderRole).at(-1) ?? row).id)
+  return getFullMessage(db, (without(unseen, conversationMessages(row, thread, folderRole)).at(-1) ?? row).id)
 }

@@ -2,6 +2,7 @@ import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
 import type { MailAction } from '../../mail-actions/mail-action.ts'
+import { unseenAnswers } from '../../reader/auto-mark-read.ts'
 import { MAIL_ROW } from '../../state/mail-row.ts'
 import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
@@ -49,7 +50,7 @@ export async function act(action: MailAction): Promise<void> {
     const run = async () => {
       // From memory where a list has it: a key pressed soon after is meant for the mail that opens next.
       const mail = listedRow(selectedMailId) ?? (await db.messages.get(selectedMailId))
-      if (mail) await action.onMail(mail)
+      if (mail) await action.onMail(mail, unseenAnswers())
     }
     await (action.opensDraft ? openForTyping(run) : run())
   }
