@@ -20,7 +20,8 @@ export function unseenAnswers(): ReadonlySet<string> {
 
 /**
  * Marks what is unread in a conversation as read once it has been on screen for a moment. The reader doesn't go to what
- * comes meanwhile: further down, nobody has seen it before they scroll there. Returns the newest that has been seen.
+ * comes meanwhile: further down, nobody has seen it before they scroll there, and behind another window before they
+ * come back. Returns the newest that has been seen.
  */
 export function useAutoMarkRead(conversation: Conversation | null | undefined): MessageRow | undefined {
   const key = conversation?.key
@@ -37,7 +38,8 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
     if (messages.every(({ id }) => settledMarks.has(id))) return
     // Until all are read: scrolling brings the others into sight, and so does a draft that is closed.
     const timer = setInterval(() => {
-      const unread = messages.filter(({ id }) => !settledMarks.has(id) && !(arrivals.has(id) && isBelow(id)))
+      const isUnseen = (id: string) => arrivals.has(id) && (!document.hasFocus() || isBelow(id))
+      const unread = messages.filter(({ id }) => !settledMarks.has(id) && !isUnseen(id))
       for (const { id } of unread) settledMarks.add(id)
       if (unread.length > 0) markOpenedRead(unread).catch(toastError)
     }, MARK_READ_DELAY_MS)

@@ -278,6 +278,18 @@ test('an answer that comes behind a draft is read once the draft is closed', asy
   await expect.poll(() => seen(2)).toBe(true)
 })
 
+test('an answer that comes while the user is elsewhere is read once they are back', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
+  await open([mail(1, { flags: READ })])
+  const focus = vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  await putMessages(db, [mail(2, { flags: UNREAD })])
+  await expect.poll(openTexts).toContain('Text 2')
+  await keepReading()
+  expect(await seen(2)).toBe(false)
+  focus.mockRestore()
+  await expect.poll(() => seen(2)).toBe(true)
+})
+
 test('what came through two lists is read with the copy that shows', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'], shouldAdvanceTime: true })
   const post = { messageId: '<post@example.org>', date: 5, snippet: 'Post', flags: UNREAD }
