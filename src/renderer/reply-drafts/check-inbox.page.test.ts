@@ -62,6 +62,17 @@ test('a pass counts requests, newest first, and only one by hand looks further b
   expect(await byHand()).toEqual({ drafted: 1, asked: 1 })
 })
 
+test('a pass heeds what the user changes meanwhile, and ends when drafting is switched off, but not one by hand', async () => {
+  await receive(mail(1), mail(2), mail(3), mail(4))
+  const changes = [{ tone: 'formal' }, { enabled: false }] as const
+  draftReply.mockImplementation(() =>
+    saveReplySettings(changes[draftReply.mock.calls.length - 1] ?? {}).then(() => NEEDED)
+  )
+  expect(await checkInboxForReplies()).toEqual({ drafted: 2, asked: 2 })
+  expect(draftReply.mock.calls.map(([{ tone }]) => tone)).toEqual(['auto', 'formal'])
+  expect(await byHand()).toEqual({ drafted: 2, asked: 2 })
+})
+
 test('an optional reply is asked for again once such replies are wanted', async () => {
   await receive(mail(1))
   draftReply.mockImplementation(async ({ optional }) => ({ need: 'optional', reason: '', draft: optional ? 'Ta' : '' }))

@@ -55,17 +55,20 @@ export async function runPass(manual: boolean): Promise<ReplyPassResult> {
 
 async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
   // Read only now: the user or the sync may have changed them during the wait.
-  const { settings, autoSince } = await loadReplySettings()
-  const earliest = manual ? 0 : autoSince
+  const before = await loadReplySettings()
+  const earliest = manual ? 0 : before.autoSince
   if (earliest === null) return NOTHING_DONE
   const now = Date.now()
-  const candidates = await undecidedMail(Math.max(now - MAX_REPLY_MAIL_AGE_MS, earliest), settings.scope)
+  const candidates = await undecidedMail(Math.max(now - MAX_REPLY_MAIL_AGE_MS, earliest), before.settings.scope)
   if (candidates.length > 0) await awaitFolderRoles()
 
   const counts = { drafted: 0, asked: 0 }
   let failed: string | undefined
   for (const candidate of candidates) {
     if (counts.asked >= (manual ? CHECKS_PER_MANUAL_PASS : CHECKS_PER_PASS)) break
+    // They may have changed again during the last answer.
+    const { settings } = await loadReplySettings()
+    if (!manual && !settings.enabled) break
     if ((await stillUndecided([candidate], settings.scope)).length === 0) continue
     if ((await db.replyDrafts.count()) >= MAX_WAITING_REPLY_DRAFTS) return { ...counts, problem: QUEUE_FULL }
     const question = questionOf(candidate, now)

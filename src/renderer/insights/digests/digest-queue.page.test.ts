@@ -91,6 +91,25 @@ test('two run at a time, the user’s goes next, and what has gone is skipped', 
   ])
 })
 
+test('switched off, the background waits until it is switched on again, and the user never does', async () => {
+  const { prefs, setPrefs } = useApp.getState()
+  onTestFinished(() => setPrefs(prefs))
+  const held = holdAnswers()
+  enqueueDigests([1, 2, 3, 4].map(id))
+  await until(() => held.length === 2)
+  setPrefs({ ...prefs, autoDigest: false })
+  expect(digestStatus(id(3))).toBe('idle')
+  summarizeNow(id(5))
+  answer = async () => result('claude')
+  for (const release of held) release()
+  await digestsSettled()
+  expect(requests.map(({ mail }) => mail.subject)).toEqual(['1', '2', '5'])
+  setPrefs(prefs)
+  enqueueDigests([])
+  await digestsSettled()
+  expect(requests.map(({ mail }) => mail.subject)).toEqual(['1', '2', '5', '3', '4'])
+})
+
 test('an AI summary is asked for once and never gives way to an extract; a to-do that the user took stays', async () => {
   const digest = async (start: (mailId: string) => void, next: DigestResult) => {
     answer = async () => next

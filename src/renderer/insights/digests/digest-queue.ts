@@ -25,8 +25,7 @@ let rest: ReturnType<typeof setTimeout> | undefined
 /** What is happening to a mail's summary. */
 export function digestStatus(mailId: string): DigestStatus {
   if (regenerating.has(mailId)) return 'regenerating'
-  const isNext = pending.has(mailId) && (rest === undefined || requested.has(mailId))
-  return active.has(mailId) || isNext ? 'digesting' : 'idle'
+  return active.has(mailId) || (pending.has(mailId) && mayRun(mailId)) ? 'digesting' : 'idle'
 }
 
 /** Tells whenever the status of some mail may have changed. Returns how to stop. */
@@ -73,7 +72,7 @@ export function digestsSettled(): Promise<void> {
       resolve()
     }
     const look = () => {
-      if (active.size === 0 && (pending.size === 0 || rest !== undefined)) finish()
+      if (active.size === 0) finish()
     }
     const timer = setTimeout(finish, DIGEST_WAIT_MS)
     const stop = onDigestQueueChange(look)
@@ -81,9 +80,13 @@ export function digestsSettled(): Promise<void> {
   })
 }
 
+/** What the user asks for always may; the rest waits, also while summaries are switched off. */
+function mayRun(mailId: string): boolean {
+  return requested.has(mailId) || (rest === undefined && useApp.getState().prefs.autoDigest)
+}
+
 function advance(): void {
-  for (const id of pending) {
-    if (active.size === CONCURRENCY || (rest !== undefined && !requested.has(id))) break
+  for (const id of [...pending].filter(mayRun).slice(0, CONCURRENCY - active.size)) {
     pending.delete(id)
     void run(id)
   }
