@@ -111,7 +111,7 @@ export interface ReplyDraftRequest {
 
 export type ReplyDraftResult =
   | { readonly need: 'needed' | 'optional' | 'none'; readonly reason: string; readonly draft: string }
-  | { readonly failed: string }
+  | { readonly failed: string; readonly tooSlow?: boolean }
 
 export interface DraftRequest {
   readonly requestId: string

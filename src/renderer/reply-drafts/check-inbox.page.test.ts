@@ -95,6 +95,20 @@ test('no single mail stops a pass, and one that fails twice is left alone', asyn
   expect(await byHand()).toEqual({ drafted: 0, asked: 0 })
 })
 
+test('a reply that takes too long stops a pass, and for a day it holds up no other and is tried only by hand', async () => {
+  await receive(mail(1), mail(2))
+  draftReply.mockImplementation(async ({ mail }) =>
+    mail.subject === 'Message 2' ? { failed: 'Too slow.', tooSlow: true } : NEEDED
+  )
+  expect(await checkInboxForReplies()).toEqual({ drafted: 0, asked: 1, problem: 'Too slow.' })
+  expect(await checkInboxForReplies()).toEqual({ drafted: 1, asked: 1 })
+  await receive(mail(0))
+  expect(await byHand()).toEqual({ drafted: 1, asked: 2, problem: 'Too slow.' })
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 24 * 3_600_000)
+  onTestFinished(() => void vi.mocked(Date.now).mockRestore())
+  expect((await checkInboxForReplies()).asked).toBe(1)
+})
+
 test('a full queue stops a pass before it asks', async () => {
   await receive(mail(1))
   const foreign = makeReply(2, { account: 'elsewhere@example.org' })

@@ -6,6 +6,7 @@ import { referencesOfReply } from '../../shared/trim-references.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { replyRecipients } from '../composer/recipients/reply-recipients.ts'
 import { digestsSettled } from '../insights/digests/digest-queue.ts'
+import { recentFailures, rememberFailure } from '../insights/recent-failures.ts'
 import { answerTo, isInSent, type Question } from '../insights/replies/answers.ts'
 import { addReplyDraft, recordReplyCheck } from '../insights/replies/reply-queue.ts'
 import { loadReplySettings } from '../insights/replies/reply-settings.ts'
@@ -59,7 +60,8 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
   const earliest = manual ? 0 : before.autoSince
   if (earliest === null) return NOTHING_DONE
   const now = Date.now()
-  const candidates = await undecidedMail(Math.max(now - MAX_REPLY_MAIL_AGE_MS, earliest), before.settings.scope)
+  const undecided = await undecidedMail(Math.max(now - MAX_REPLY_MAIL_AGE_MS, earliest), before.settings.scope)
+  const candidates = await slowestLast(undecided, manual)
   if (candidates.length > 0) await awaitFolderRoles()
 
   const counts = { drafted: 0, asked: 0 }
@@ -81,11 +83,23 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
     const request = replyRequest(mail, candidate.account, settings, now)
     const answer = await ask(manual ? { ...request, userRequested: true } : request)
     if ('problem' in answer) return { ...counts, ...answer }
+    if ('failed' in answer && answer.tooSlow) {
+      await rememberFailure(candidate.key)
+      // The line may be dead, and the next mail would fare no better.
+      return { ...counts, problem: answer.failed }
+    }
     if ('failed' in answer) failed = answer.failed
     if (await takeAnswer(candidate, question, answer)) counts.drafted++
   }
   // Whoever asked would take it for "nobody waits".
   return manual && counts.drafted === 0 && failed !== undefined ? { ...counts, problem: failed } : counts
+}
+
+/** Mail whose reply took the AI too long waits for a day; when the user asks, it only comes last. */
+async function slowestLast(candidates: readonly Candidate[], manual: boolean): Promise<readonly Candidate[]> {
+  const failures = await recentFailures()
+  const isSlow = ({ key }: Candidate) => failures.has(key)
+  return [...candidates.filter((mail) => !isSlow(mail)), ...(manual ? candidates.filter(isSlow) : [])]
 }
 
 /** What a reply remembers of the mail that it answers. */

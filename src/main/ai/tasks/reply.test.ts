@@ -2,8 +2,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type AiProvider, startAiProvider } from '../../../../e2e/servers/ai-provider.ts'
 import { completion } from '../../../../e2e/servers/model.ts'
 import type { ReplyDraftRequest } from '../../../bridge/ai.ts'
+import type { AiService } from '../ai-service.ts'
+import { type ErrorDetails, ServiceError } from '../errors.ts'
 import { createProviderClient } from '../model/provider-client.ts'
-import { considerReply } from './reply.ts'
+import { considerReply, draftReply } from './reply.ts'
 
 const MARA = { email: 'mara@mail.test' }
 const BOB = { email: 'bob@mail.test' }
@@ -16,13 +18,15 @@ beforeAll(async () => {
 })
 afterAll(() => provider.stop())
 
+const request = (fields: Partial<ReplyDraftRequest>): ReplyDraftRequest => ({
+  ...{ mail: MAIL, tone: 'auto', length: 'short', language: 'auto', reasonLanguage: 'auto', now: 0 },
+  ...{ optional: false, instructions: '', userName: 'Mara Lind', userEmail: ' Mara@mail.test' },
+  ...fields
+})
+
 function ask(answer: object, fields: Partial<ReplyDraftRequest> = {}) {
   provider.model.answer = () => (answer instanceof Response ? answer : JSON.stringify(answer))
-  return considerReply(createProviderClient(provider.key), {
-    ...{ mail: MAIL, tone: 'auto', length: 'short', language: 'auto', reasonLanguage: 'auto', now: 0 },
-    ...{ optional: false, instructions: '', userName: 'Mara Lind', userEmail: ' Mara@mail.test' },
-    ...fields
-  })
+  return considerReply(createProviderClient(provider.key), request(fields))
 }
 
 async function promptFor(fields: Partial<ReplyDraftRequest>) {
@@ -53,6 +57,15 @@ test.each([
   [completion('{"reply":"needed","draft":"Yes"}', 'length'), {}, { kind: 'truncated' }]
 ])('%j to %j fails with %j', async (answer, fields, error) => {
   await expect(ask(answer, fields)).rejects.toMatchObject(error)
+})
+
+test('an answer that is too slow by our own clock is told apart from a gateway that gave up', async () => {
+  const fail = (details: ErrorDetails) => {
+    const inBackground = () => Promise.reject(new ServiceError('timeout', 'Too slow.', details))
+    return draftReply({ inBackground } as unknown as AiService, request({}))
+  }
+  expect(await fail({})).toEqual({ failed: 'Too slow.', tooSlow: true })
+  await expect(fail({ status: 504 })).rejects.toThrow('Too slow.')
 })
 
 test('the model sees no secret, and no text ends its block', async () => {

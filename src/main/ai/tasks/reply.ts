@@ -27,8 +27,10 @@ export async function draftReply(ai: AiService, request: ReplyDraftRequest): Pro
       }
     )
   } catch (error) {
-    if (!isServiceError(error, ...ABOUT_THE_MAIL)) throw error
-    return { failed: friendlyMessage(error) }
+    // A gateway that gives up says nothing about the mail.
+    const tooSlow = isServiceError(error, 'timeout') && error.status === undefined
+    if (!tooSlow && !isServiceError(error, ...ABOUT_THE_MAIL)) throw error
+    return { failed: friendlyMessage(error), ...(tooSlow && { tooSlow }) }
   }
 }
 

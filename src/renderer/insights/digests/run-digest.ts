@@ -12,7 +12,7 @@ import { getFullMessage } from '../../store/messages.ts'
 import { saveDigest } from '../../store/save-digest.ts'
 import { invitationForAi, labelsForAi, mailForAi, userForAi } from '../mail-for-ai.ts'
 import { suggestOutdatedTodosDone } from '../meeting-todos.ts'
-import { hasFailedDigest, rememberFailedDigest } from './failed-digests.ts'
+import { recentFailures, rememberFailure } from '../recent-failures.ts'
 import { needsDigest } from './needs-digest.ts'
 
 const KEPT_SUMMARY_MESSAGE = 'Pelliwick AI is not available right now, so the summary was kept.'
@@ -29,7 +29,7 @@ export interface DigestRun {
  */
 export async function runDigest(mailId: string, { userRequested, replace }: DigestRun): Promise<number | undefined> {
   if (!replace && !needsDigest(await db.insights.get(mailId))) return
-  if (!userRequested && (await hasFailedDigest(mailId))) return
+  if (!userRequested && (await recentFailures()).has(mailId)) return
   const message = await getFullMessage(db, mailId)
   if (!message) return
   const hadAccount = hasAccount(message)
@@ -37,7 +37,7 @@ export async function runDigest(mailId: string, { userRequested, replace }: Dige
   const answer = await getBridge().ai.digest(await digestRequest(message, userRequested))
   if ('waitUntil' in answer) return answer.waitUntil
   if ('failed' in answer) {
-    await rememberFailedDigest(mailId)
+    await rememberFailure(mailId)
     throw new UserFacingError(answer.failed)
   }
   // Nothing may stay of a mailbox that was removed meanwhile.
