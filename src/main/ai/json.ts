@@ -39,10 +39,20 @@ export function isForeignAnswer(text: string): boolean {
   return text.trim() !== '' && parseJsonValue(text) === undefined
 }
 
+/** The last one need not end: a search that can't fail has nothing to go back for, however long the text. */
+const STRINGS = /"(?:[^"\\]+|\\.)*"?/gs
+
 /** The object that begins at the first brace of a model's answer, whatever stands around it. */
 export function extractJsonObject(text: string): JsonObject | undefined {
   const start = text.indexOf('{')
-  return start === -1 ? undefined : parseJson(text.slice(start, objectEnd(text, start)))
+  if (start === -1) return undefined
+  const object = text.slice(start, objectEnd(text, start))
+  return parseJson(object) ?? parseJson(object.replace(STRINGS, escapeControls))
+}
+
+/** Models that aren't held to JSON write the lines of a letter as they are. */
+function escapeControls(string: string): string {
+  return string.replace(/\p{Cc}/gu, (sign) => JSON.stringify(sign).slice(1, -1))
 }
 
 function objectEnd(text: string, start: number): number {

@@ -37,6 +37,7 @@ async function promptFor(fields: Partial<ReplyDraftRequest>) {
 test.each([
   [{ reply: 'needed', draft: '**Betreff:** Zimmer\n\nDas **Zimmer** ist frei.' }, {}, 'Das Zimmer ist frei.'],
   [{ reply: 'Needed ', draft: 'Subject: Re: Plans\r\n\r\nHi,\r\n\r\n\r\n\r\nYes.' }, {}, 'Hi,\n\nYes.'],
+  [completion('{\n"reply": "needed",\n"draft": "Hi,\n\n\t\\"Yes\\"."\n}'), {}, 'Hi,\n\n\t"Yes".'],
   [{ reply: 'none', draft: 'Yes.' }, { optional: true }, ''],
   [{ reply: 'optional', draft: 'Yes.' }, {}, ''],
   [{ reply: 'optional', draft: 'Yes.' }, { optional: true }, 'Yes.'],
@@ -54,7 +55,8 @@ test.each([
     { force: true },
     { message: 'Pelliwick AI found nothing to reply to: A receipt.' }
   ],
-  [completion('{"reply":"needed","draft":"Yes"}', 'length'), {}, { kind: 'truncated' }]
+  [completion('{"reply":"needed","draft":"Yes"}', 'length'), {}, { kind: 'truncated' }],
+  [completion(`{"${'\\"'.repeat(300_000)}`), {}, { kind: 'bad-response' }]
 ])('%j to %j fails with %j', async (answer, fields, error) => {
   await expect(ask(answer, fields)).rejects.toMatchObject(error)
 })
