@@ -1,7 +1,8 @@
+import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { wholeWord } from '../../shared/mail-words.ts'
 import { isLaterNews, type MeetingMail } from '../mailbox/meeting-news.ts'
 import { db } from '../store/database.ts'
-import { isActiveTodo } from '../store/todo.ts'
+import { ignoreTodo, suggestTodosDone } from './todos.ts'
 
 /** In the languages that to-dos are written in. */
 const ANSWERING = [
@@ -15,25 +16,23 @@ const ANSWERING = [
 ]
 const ABOUT_ANSWERING = new RegExp(wholeWord(ANSWERING.join('|')), 'iu')
 
-/** An answered invitation has probably done the to-dos that asked for an answer; the user has the last word. */
-export function suggestRsvpTodosDone(mailId: string): Promise<void> {
-  return suggestDone([mailId], ABOUT_ANSWERING)
+/**
+ * Nobody plans an answer that they have given. Where they had planned it already, accepting has probably done it; the
+ * user has the last word.
+ */
+export async function settleRsvpTodos(mailId: string, answer: CalendarInvite['status']): Promise<void> {
+  const todos = await db.todos.where('mailId').equals(mailId).toArray()
+  const ids = todos.filter(({ title }) => ABOUT_ANSWERING.test(title)).map(({ id }) => id)
+  await ignoreTodo(ids)
+  if (answer === 'accepted') await suggestTodosDone(ids)
 }
 
 /** Or the calendar would send the user to a meeting that this mail has cancelled or moved. */
 export async function suggestOutdatedTodosDone(news: MeetingMail): Promise<void> {
   const todos = await db.todos.toArray()
   const mails = await db.messages.bulkGet(todos.map(({ mailId = '' }) => mailId))
-  const invitations = mails.filter((mail) => mail !== undefined).filter((mail) => isLaterNews(news, mail))
-  const isOutdated = ({ calendar }: MeetingMail) =>
-    news.calendar?.method === 'CANCEL' || news.calendar?.start !== calendar?.start
-  await suggestDone(invitations.filter(isOutdated).map(({ id }) => id))
-}
-
-async function suggestDone(mailIds: readonly string[], title = /./): Promise<void> {
-  await db.todos
-    .where('mailId')
-    .anyOf(mailIds)
-    .filter((todo) => isActiveTodo(todo) && !todo.done && title.test(todo.title))
-    .modify({ suggestedDone: true, updatedAt: Date.now() })
+  const isOutdated = (mail: MeetingMail) =>
+    isLaterNews(news, mail) && (news.calendar?.method === 'CANCEL' || news.calendar?.start !== mail.calendar?.start)
+  const outdated = todos.filter((_, index) => mails[index] && isOutdated(mails[index]))
+  await suggestTodosDone(outdated.map(({ id }) => id))
 }

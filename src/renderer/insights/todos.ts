@@ -83,6 +83,11 @@ export function setTodosDone(ids: readonly string[], done: boolean): Promise<voi
   return change(ids, isActiveTodo, { done, suggestedDone: false })
 }
 
+/** The program's guess: the user has the last word. */
+export function suggestTodosDone(ids: readonly string[]): Promise<void> {
+  return change(ids, (todo) => isActiveTodo(todo) && !todo.done, { suggestedDone: true })
+}
+
 /** Takes back the program's guess that the to-do is done. */
 export function dismissSuggestion(id: string): Promise<void> {
   return change(id, () => true, { suggestedDone: false })
@@ -92,8 +97,8 @@ export function acceptTodo(id: string): Promise<void> {
   return change(id, isSuggested, { status: 'accepted' })
 }
 
-export function ignoreTodo(id: string): Promise<void> {
-  return change(id, isSuggested, IGNORED)
+export function ignoreTodo(ids: string | readonly string[]): Promise<void> {
+  return change(ids, isSuggested, IGNORED)
 }
 
 /** What came from the AI stays, unseen, or it would be suggested again. */

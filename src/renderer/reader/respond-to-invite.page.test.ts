@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { CalendarInvite } from '../../shared/mail-message.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { addTodo } from '../insights/todos.ts'
 import { useApp } from '../state/app.ts'
 import { getBridge, provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
@@ -64,6 +65,18 @@ test('an answer goes out with the invitation as it was, and is stored only then'
     ['asks', true],
     ['asks in Spanish', true],
     ['other', false]
+  ])
+})
+
+test.each(['accepted', 'declined'] as const)('%s, it no longer suggests to plan the answer', async (status) => {
+  vi.spyOn(getBridge().mail, 'respondToInvite').mockResolvedValue()
+  const own = await addTodo({ title: 'Accept the tea', mail })
+  const suggestion = { ...own, source: 'ai', status: 'suggested' } as const
+  await db.todos.bulkPut([suggestion, { ...suggestion, id: 'other', title: 'Bring cake' }])
+  await respondToInvite(mail, status)
+  expect((await db.todos.toArray()).map(({ title, status }) => [title, status]).sort()).toEqual([
+    ['Accept the tea', 'ignored'],
+    ['Bring cake', 'suggested']
   ])
 })
 

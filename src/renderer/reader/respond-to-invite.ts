@@ -1,6 +1,6 @@
 import type { RsvpStatus } from '../../bridge/mail.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { suggestRsvpTodosDone } from '../insights/meeting-todos.ts'
+import { settleRsvpTodos } from '../insights/meeting-todos.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { firstName } from '../kit/people.ts'
 import { accountWrittenTo, useApp } from '../state/app.ts'
@@ -49,7 +49,7 @@ export async function respondToInvite(mail: MailMessage, status: RsvpStatus): Pr
   if (!row) await db.heldMoves.filter((held) => held.id === id).modify({ 'row.calendar': answered })
   const organizer = calendar.organizer?.name?.trim() && firstName(calendar.organizer)
   useUi.getState().pushToast({ message: ANSWERED[status] + (organizer ? ` · ${organizer} notified` : '') })
-  if (status === 'accepted') await suggestRsvpTodosDone(id).catch((error: unknown) => console.error('[reader]', error))
+  await settleRsvpTodos(id, status).catch((error: unknown) => console.error('[reader]', error))
 }
 
 function domainOf(address: string): string {

@@ -11,6 +11,7 @@ import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import type { StoredMessage } from '../../store/message-row.ts'
 import { putMessages } from '../../store/messages.ts'
+import { patchMessage } from '../../store/patch-messages.ts'
 import type { SyncState } from '../../store/sync-state.ts'
 import { syncAll } from '../../sync/sync-all.ts'
 import { clearDatabase } from '../../testing/clear-database.ts'
@@ -139,6 +140,18 @@ test('a cancelled meeting is suggested as done, but not the one that replaces it
   await digestsSettled()
   const suggested = (await db.todos.toArray()).filter(({ suggestedDone }) => suggestedDone)
   expect(suggested.map(({ title }) => title)).toEqual(['Come 1'])
+})
+
+test('an invitation that is answered while the AI reads it doesn’t ask for an answer', async () => {
+  const calendar = { uid: 'tea', title: 'Tea', start: 0, end: 1, allDay: false, method: 'REQUEST', sequence: 0 }
+  await putMessages(db, [{ ...mail(1), calendar: { ...calendar, status: 'needs-action' } }])
+  answer = async () => {
+    await patchMessage(db, id(1), { calendar: { ...calendar, status: 'declined' } })
+    return result('claude', 'Accept the tea')
+  }
+  summarizeNow(id(1))
+  await digestsSettled()
+  expect((await db.todos.toArray()).map(({ status }) => status)).toEqual(['ignored'])
 })
 
 test('the background tells each failure once, the user’s own request always', async () => {

@@ -11,7 +11,7 @@ import type { StoredMessage } from '../../store/message-row.ts'
 import { getFullMessage } from '../../store/messages.ts'
 import { saveDigest } from '../../store/save-digest.ts'
 import { invitationForAi, labelsForAi, mailForAi, userForAi } from '../mail-for-ai.ts'
-import { suggestOutdatedTodosDone } from '../meeting-todos.ts'
+import { settleRsvpTodos, suggestOutdatedTodosDone } from '../meeting-todos.ts'
 import { recentFailures, rememberFailure } from '../recent-failures.ts'
 import { needsDigest } from './needs-digest.ts'
 
@@ -43,7 +43,12 @@ export async function runDigest(mailId: string, { userRequested, replace }: Dige
   // Nothing may stay of a mailbox that was removed meanwhile.
   if (hadAccount && !hasAccount(message)) return
   const stored = await saveDigest(db, message, answer, { replace, discoveries })
-  if (message.calendar) await suggestOutdatedTodosDone(message)
+  if (message.calendar) {
+    await suggestOutdatedTodosDone(message)
+    // The user may have answered the invitation while the AI was reading it.
+    const status = (await db.messages.get(mailId))?.calendar?.status
+    if (status && status !== message.calendar.status) await settleRsvpTodos(mailId, status)
+  }
   if (!stored && replace) throw new Error(KEPT_SUMMARY_MESSAGE)
 }
 
