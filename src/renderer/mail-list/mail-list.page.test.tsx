@@ -183,6 +183,16 @@ test('mails are deleted one after the other under a resting pointer', async () =
   await expect.element(row(298)).toBeVisible()
 })
 
+test('the actions of a row under the pointer leave its subject readable', async () => {
+  await userEvent.hover(row(300))
+  const { bottom } = page
+    .getByRole('button', { name: /^Delete/ })
+    .element()
+    .getBoundingClientRect()
+  // Letters begin some pixels below the top of their line.
+  expect(bottom).toBeLessThan(topOf(300) + 5)
+})
+
 test('a row tells who takes part, as answers in other folders come and go', async () => {
   const answer = makeMessage({
     folder: 'Sent',

@@ -41,7 +41,7 @@ export const MailRow = memo(function MailRow({ wide = false, ...props }: MailRow
     <PointedRow
       row={message}
       withStar={wide}
-      place={wide ? 'top-2 right-2' : 'top-1.5 right-2'}
+      place={wide ? 'top-2 right-2' : 'top-0.5 right-2'}
       disabled={selectMode}
       className={rowTint(props)}
     >
