@@ -47,7 +47,9 @@ export class Menu {
   itemsByKey(): ReadonlyMap<string, HostMenuItem> {
     return new Map(
       this.allItems().flatMap((item) => {
-        const key = item.accelerator ?? ROLE_KEYS[item.role ?? '']
+        const roleKey = ROLE_KEYS[item.role ?? '']
+        if (item.role && !roleKey) return []
+        const key = item.accelerator ?? roleKey
         return key && item.registerAccelerator !== false ? [[key, item] as const] : []
       })
     )

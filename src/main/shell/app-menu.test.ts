@@ -27,6 +27,12 @@ test.each(['darwin', 'win32', 'linux'] as const)('on %s no key does two things',
   }
 })
 
+test('the plus key makes everything larger without Shift', () => {
+  const larger = menuOf('win32').items.filter(({ role }) => role === 'zoomIn')
+  expect(larger.map(({ accelerator }) => accelerator)).toContain('CommandOrControl+=')
+  expect(larger.filter(({ visible }) => visible !== false)).toHaveLength(1)
+})
+
 test('the page answers the keys of the View toggles, except on a Mac', () => {
   for (const id of ['toggle-sidebar', 'toggle-assistant']) {
     expect(byId(menuOf('linux').items, id)?.registerAccelerator).toBe(false)

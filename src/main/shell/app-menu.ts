@@ -65,6 +65,7 @@ export function appMenuTemplate(options: AppMenuOptions): Item[] {
       { role: 'resetZoom' },
       { role: 'zoomIn' },
       { role: 'zoomOut' },
+      ...(mac ? [] : ZOOM_KEYS),
       SEPARATOR,
       { role: 'togglefullscreen' }
     ]
@@ -163,6 +164,14 @@ export function appMenuTemplate(options: AppMenuOptions): Item[] {
     { label: '&Help', submenu: [shortcuts, website, SEPARATOR, { role: 'about', label: `About ${appName}` }] }
   ]
 }
+
+/** Electron's own key for Zoom In wants Shift. "=" is the key that bears "+", also on keyboards where that needs none. */
+const ZOOM_KEYS: readonly Item[] = [
+  { role: 'zoomIn', accelerator: 'CommandOrControl+=', visible: false },
+  { role: 'zoomIn', accelerator: 'CommandOrControl+numadd', visible: false },
+  { role: 'zoomOut', accelerator: 'CommandOrControl+numsub', visible: false },
+  { role: 'resetZoom', accelerator: 'CommandOrControl+num0', visible: false }
+]
 
 /** Without their usual keys: those are Reply and Reply All. */
 const DEVELOPER_ITEMS: readonly Item[] = [
