@@ -69,6 +69,15 @@ test('all text can be selected, whatever the mail says', async () => {
   expect(all).toEqual(['text', 'text'])
 })
 
+test('the keyboard gets to each link and shows it, whatever the mail says', async () => {
+  const mail = await show({
+    html: '<style>a:focus{outline:0!important}</style><a href="https://a.test" style="outline:none" tabindex="-1">A</a>'
+  })
+  const link = mail.links[0] as HTMLAnchorElement
+  link.focus()
+  expect([link.tabIndex, mail.defaultView?.getComputedStyle(link).outlineStyle]).toEqual([0, 'auto'])
+})
+
 test('a mail that was hidden for a while is still where the user had scrolled it', async () => {
   host.style.cssText = 'width:600px;height:300px;overflow-y:auto'
   await show({ html: '<div style="height:900px">Long</div>' })

@@ -19,7 +19,8 @@ export const GROUND_PROPERTY = '--pelliwick-ground'
 /**
  * Rules in :where() weigh nothing, so that every rule of the mail's own wins over them. Images shrink with the
  * reader but keep the shape that the mail gives them: old mail stretches a single dot to make room.
- * What the mail says about selecting never counts: what is important in a layer wins over all that stands in none.
+ * No rule of the mail's keeps its text from being selected, or hides the ring around the link that has the keyboard:
+ * what is important in a layer wins over all that stands in none.
  */
 const BASE_STYLE = `
 :root{color-scheme:light!important;scrollbar-width:thin;scrollbar-color:#9a9ca5 transparent}
@@ -47,7 +48,7 @@ h3{margin:1.3em 0 .5em;font-size:16px}
 ul{margin:.4em 0 1em;padding-left:2em}
 li{margin:.35em 0}
 p{margin:0 0 1em}
-@layer{*{user-select:text!important}}
+@layer{*{user-select:text!important}:any-link:focus-visible{outline:revert!important}}
 `
 
 /**

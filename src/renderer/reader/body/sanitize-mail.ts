@@ -11,7 +11,8 @@ const SETTINGS = {
   // The colour of the text, as old mail names it on its body.
   ADD_ATTR: ['text'],
   FORBID_TAGS: ['form', 'input', 'button', 'textarea', 'select', 'meta', 'base', 'link'],
-  FORBID_ATTR: ['srcset', UI_ATTR, TURN_ATTRIBUTE, ABSENT_ATTRIBUTE, NARROWED_ATTRIBUTE]
+  // Newsletters keep the Tab key from the links around their pictures.
+  FORBID_ATTR: ['srcset', 'tabindex', UI_ATTR, TURN_ATTRIBUTE, ABSENT_ATTRIBUTE, NARROWED_ATTRIBUTE]
 } as const satisfies Config
 
 const STYLE_ELEMENT = /<style\b[\s\S]*?(?:<\/style|$)/gi
