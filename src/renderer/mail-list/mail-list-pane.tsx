@@ -81,15 +81,18 @@ export function MailListPane({ fill }: { readonly fill: boolean }) {
         className="min-h-0 flex-1 overflow-y-auto px-2 outline-hidden [overflow-anchor:none]"
       >
         {startFailure !== null && !rows?.length && <StartFailure message={startFailure} />}
-        {startFailure === null && rows?.length === 0 && (
-          <EmptyState
-            view={view}
-            folders={older}
-            search={search}
-            filtered={isFilterActive(filter)}
-            loading={loading || !complete}
-          />
-        )}
+        {/* A screen reader tells that a search finds nothing, but doesn't repeat an empty folder's note at each refresh. */}
+        <div aria-live={search === '' ? 'off' : 'polite'}>
+          {startFailure === null && rows?.length === 0 && (
+            <EmptyState
+              view={view}
+              folders={older}
+              search={search}
+              filtered={isFilterActive(filter)}
+              loading={loading || !complete}
+            />
+          )}
+        </div>
         {rows && (
           <VirtualMailList
             key={layout}

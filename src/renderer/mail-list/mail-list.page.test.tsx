@@ -232,8 +232,9 @@ test('a full mailbox is searched, and is there again afterwards', async () => {
   await expect.poll(shown).toBe(6300)
   await page.getByPlaceholder('Search mail').fill('MESSAGE 4321')
   await expect.poll(shown).toBe(1)
+  const announced = document.querySelector('[data-mail-list] [aria-live="polite"]')
   await db.messages.delete(arrived(4321).id)
-  await expect.poll(shown).toBe(0)
+  await expect.poll(() => announced?.textContent).toBe('No messages match your search.')
   // This one the input method takes, to give up its suggestion.
   const composing = { key: 'Escape', isComposing: true, bubbles: true }
   document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', composing))
