@@ -236,8 +236,10 @@ test('files come by dialog, by the keys and by dropping them anywhere on the car
   await userEvent.keyboard('{Control>}{Shift>}a{/Shift}{/Control}')
   await page.getByRole('button', { name: /^Add attachment/ }).click()
   expect(opened).toHaveBeenCalledTimes(2)
+  const announced = card().element().querySelector('[aria-live]')
   await userEvent.upload(picker, new File(['x'], 'picked.txt'))
   await expect.element(page.getByText('picked.txt')).toBeVisible()
+  expect(announced?.textContent).toContain('picked.txt')
 
   const data = new DataTransfer()
   data.items.add(new File(['x'], 'dropped.txt'))

@@ -8,16 +8,20 @@ import { isSending, useCompose } from '../compose-store.ts'
 
 /** The files that go with the message. */
 export function AttachmentChips({ attachments }: { readonly attachments: readonly ComposeAttachment[] }) {
-  if (attachments.length === 0) return null
   return (
-    <section
-      aria-label="Attached files"
-      className="mx-3 mt-1 mb-2.5 flex max-h-[116px] shrink-0 flex-wrap gap-2 overflow-y-auto"
-    >
-      {attachments.map((attachment) => (
-        <AttachmentChip key={attachment.id} attachment={attachment} />
-      ))}
-    </section>
+    // The file dialog leads back into the text: a screen reader tells here what has come.
+    <div aria-live="polite" className="shrink-0">
+      {attachments.length > 0 && (
+        <section
+          aria-label="Attached files"
+          className="mx-3 mt-1 mb-2.5 flex max-h-[116px] flex-wrap gap-2 overflow-y-auto"
+        >
+          {attachments.map((attachment) => (
+            <AttachmentChip key={attachment.id} attachment={attachment} />
+          ))}
+        </section>
+      )}
+    </div>
   )
 }
 
