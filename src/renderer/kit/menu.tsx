@@ -60,9 +60,20 @@ export function MenuItem({ onSelect, disabled = false, indent = 0, ...row }: Men
   )
 }
 
+/** The heading of a menu that bears the same name. */
 export function MenuLabel({ children }: { readonly children: ReactNode }) {
   return (
     <DropdownMenu.Label className="px-2 pt-1.5 pb-1 font-semibold text-muted text-xs">{children}</DropdownMenu.Label>
+  )
+}
+
+/** Items below a heading. Keys pass the heading by, so a screen reader tells it with the first item that they reach. */
+export function MenuGroup({ label, children }: { readonly label: string; readonly children: ReactNode }) {
+  return (
+    <DropdownMenu.Group aria-label={label}>
+      <MenuLabel>{label}</MenuLabel>
+      {children}
+    </DropdownMenu.Group>
   )
 }
 

@@ -1,7 +1,7 @@
 import { Tag } from 'lucide-react'
 import { useLabels } from '../insights/labels/use-labels.ts'
 import { SmartLabelIcon } from '../kit/icons.tsx'
-import { MenuItem, MenuLabel } from '../kit/menu.tsx'
+import { MenuGroup, MenuItem } from '../kit/menu.tsx'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -11,8 +11,7 @@ import { setConversationLabel } from '../sync/conversation-actions.ts'
 export function LabelItems({ message }: { readonly message: MessageRow }) {
   const labels = useLabels()
   return (
-    <>
-      <MenuLabel>Smart labels</MenuLabel>
+    <MenuGroup label="Smart labels">
       {labels?.length === 0 && (
         <MenuItem icon={<Tag size={16} />} onSelect={() => useUi.getState().openSettings('labels')}>
           Set up smart labels…
@@ -31,6 +30,6 @@ export function LabelItems({ message }: { readonly message: MessageRow }) {
           </MenuItem>
         )
       })}
-    </>
+    </MenuGroup>
   )
 }

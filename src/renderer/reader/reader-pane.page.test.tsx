@@ -191,7 +191,7 @@ test('snoozing opens the next conversation', async () => {
   const other = makeMessage({ uid: 9, threadId: 'other', subject: 'Dinner' })
   await open([mail(1), other], 1)
   await button('More actions').click()
-  await page.getByRole('menuitem', { name: 'Next week' }).click()
+  await page.getByRole('group', { name: 'Snooze until…' }).getByRole('menuitem', { name: 'Next week' }).click()
   await expect.element(page.getByRole('heading', { level: 1 })).toHaveTextContent('Dinner')
   expect((await db.messages.get(idOf(1)))?.snoozeUntil).toBeGreaterThan(Date.now())
 })

@@ -1,5 +1,5 @@
 import { Clock } from 'lucide-react'
-import { MenuItem, MenuLabel } from '../kit/menu.tsx'
+import { MenuGroup, MenuItem } from '../kit/menu.tsx'
 import { toastError } from '../state/toast-error.ts'
 import { INBOX } from '../store/mail-identity.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -16,8 +16,7 @@ interface SnoozeItemsProps {
 /** Takes the conversation out of the inbox for some time. From elsewhere nothing would bring it there. */
 export function SnoozeItems({ message, onRemoved }: SnoozeItemsProps) {
   return (
-    <>
-      <MenuLabel>Snooze until…</MenuLabel>
+    <MenuGroup label="Snooze until…">
       {snoozeOptions(Date.now()).map(({ label, at }) => (
         <MenuItem
           key={label}
@@ -31,6 +30,6 @@ export function SnoozeItems({ message, onRemoved }: SnoozeItemsProps) {
           {label}
         </MenuItem>
       ))}
-    </>
+    </MenuGroup>
   )
 }
