@@ -62,7 +62,7 @@ test('a name that fills the line is left out', () => {
 test('a reply stays in its thread, however long that is', () => {
   const references = [`<${'x'.repeat(998)}>`, ...Array.from({ length: 30 }, (_, index) => `<${index}@example.org>`)]
   const mail = makeMessage({ messageId: '<last@example.org>', references, gmailThreadId: 't', subject: 'RE: Plan' })
-  const draft = createReply('a', mail, { accounts: [], all: false })
+  const draft = createReply(mail.accountId, mail, { accounts: [], all: false })
   expect(draft).toMatchObject({ inReplyTo: '<last@example.org>', gmailThreadId: 't', subject: 'RE: Plan' })
   expect(draft.references).toEqual(['<0@example.org>', ...references.slice(-18), '<last@example.org>'])
   const phone = makeMessage({ messageId: '<2@example.org>', inReplyTo: '<1@example.org>' })

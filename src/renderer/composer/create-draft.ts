@@ -51,7 +51,7 @@ export function createReply(accountId: string, mail: MailMessage, options: Reply
     ...sourceFields(mail),
     inReplyTo: mail.messageId,
     references: referencesOfReply(mail),
-    ...(mail.gmailThreadId && { gmailThreadId: mail.gmailThreadId })
+    ...(mail.gmailThreadId && mail.accountId === accountId && { gmailThreadId: mail.gmailThreadId })
   }
 }
 

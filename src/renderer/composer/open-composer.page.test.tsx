@@ -133,3 +133,18 @@ test('a new message is from the account in view, else from the first', async () 
   await openComposer('new')
   expect(compose().draft?.accountId).toBe('work')
 })
+
+const person = (name: string) => ({ email: `${name}@example.org` })
+
+test.each([
+  ['to the mailbox that forwarded it', { to: [person('work')], cc: [person('home')] }, 'work'],
+  ['to both', { to: [person('work'), person('Home')] }, 'home'],
+  ['to a list', { to: [person('list')] }, 'home'],
+  ['from here to the other', { folder: 'SENT', gmailLabelIds: ['SENT'], to: [person('work')] }, 'home']
+])('mail %s is answered from the right mailbox', async (_what, fields, expected) => {
+  useApp.getState().setAccounts(['work', 'home'].map((id) => ({ id, ...person(id) }) as MailAccount))
+  await openComposer('reply', makeMessage({ accountId: 'home', gmailThreadId: 'thread', ...fields }))
+  expect(compose().draft?.accountId).toBe(expected)
+  // The thread is one of the mailbox at home.
+  expect(compose().draft?.gmailThreadId).toBe(expected === 'home' ? 'thread' : undefined)
+})

@@ -1,6 +1,7 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { isInSent } from '../insights/replies/answers.ts'
 import { confirmAction } from '../kit/confirm.tsx'
-import { useApp } from '../state/app.ts'
+import { accountWrittenTo, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -32,7 +33,7 @@ export async function openComposer(
   }
   if (!(await confirmDiscardCurrent())) return false
   const { accounts } = useApp.getState()
-  const accountId = mail?.accountId ?? accountInView()
+  const accountId = mail ? accountToAnswerFrom(mail) : accountInView()
   const account = accounts.find(({ id }) => id === accountId) ?? accounts[0]
   if (!account) {
     useUi.getState().pushToast({ message: 'Add an email account first.', tone: 'error' })
@@ -93,6 +94,11 @@ export function discardComposer(): void {
 function accountInView(): string | undefined {
   const { view } = useUi.getState()
   return 'accountId' in view ? view.accountId : undefined
+}
+
+/** As for reply cards; but a letter that was sent from here is followed up from here, wherever its copies went. */
+function accountToAnswerFrom(mail: MailMessage): string | undefined {
+  return isInSent(mail) ? mail.accountId : accountWrittenTo(mail, useApp.getState().accounts)?.id
 }
 
 /** The composer chose the recipients itself, of a reply or of one to all. */

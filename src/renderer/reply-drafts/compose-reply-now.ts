@@ -5,7 +5,7 @@ import { isEditable, isSending, useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { beginAiRun, failAiRun, finishAiRun, isAiRun } from '../composer/writing/ai-run.ts'
 import { waitingReplyTo } from '../insights/replies/reply-queue.ts'
-import { accountById, accountWrittenTo, useApp } from '../state/app.ts'
+import { accountWrittenTo, useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { newId } from '../state/new-id.ts'
 import { useUi } from '../state/ui.ts'
@@ -23,13 +23,12 @@ export async function composeReplyNow(mail: MessageRow): Promise<void> {
   const incoming = (await conversationMembers([mail])).find(({ from }) => !own.has(emailKey(from.email)))
   const target = await getFullMessage(db, (incoming ?? mail).id)
   const { accounts } = useApp.getState()
-  const account = target && accountById(accounts, target.accountId)
+  const account = target && accountWrittenTo(target, accounts)
   if (!target || !account) {
     useUi.getState().pushToast({ message: 'This email is no longer here.', tone: 'error' })
     return
   }
-  const answering = accountWrittenTo(target, accounts) ?? account
-  const waiting = await waitingReplyTo(answering.email, target.messageId)
+  const waiting = await waitingReplyTo(target.messageId, accounts)
   if (waiting) return editReplyDraftInComposer(waiting.id)
 
   if (!isBlankReplyTo(target, useCompose.getState().draft)) await openComposer('reply', target)

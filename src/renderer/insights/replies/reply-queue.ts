@@ -1,5 +1,6 @@
 import { MAX_REPLY_DRAFT_CHARS } from '../../../shared/ai-limits.ts'
 import { emailKey } from '../../../shared/email-address.ts'
+import type { MailAccount } from '../../../shared/mail-account.ts'
 import { cutText } from '../../../shared/text.ts'
 import { db } from '../../store/database.ts'
 import type { ReplyCheck, ReplyContent, ReplyDraft } from '../../store/reply-draft.ts'
@@ -67,8 +68,14 @@ export async function removeUntypedReply(id: string): Promise<void> {
   announceReplyQueueChange()
 }
 
-export async function waitingReplyTo(account: string, messageId: string): Promise<ReplyDraft | undefined> {
-  return hasThreadableMessageId(messageId) ? db.replyDrafts.get(await replyDraftKey(account, messageId)) : undefined
+/** The mail may have come to several of the user's mailboxes: its one reply waits in any of them. */
+export async function waitingReplyTo(
+  messageId: string,
+  accounts: readonly Pick<MailAccount, 'email'>[]
+): Promise<ReplyDraft | undefined> {
+  if (!hasThreadableMessageId(messageId)) return undefined
+  const ids = await Promise.all(accounts.map(({ email }) => replyDraftKey(email, messageId)))
+  return (await db.replyDrafts.bulkGet(ids)).find((draft) => draft !== undefined)
 }
 
 /** "handled" is the last word on a mail: it may have come while the AI was still making up its mind. */

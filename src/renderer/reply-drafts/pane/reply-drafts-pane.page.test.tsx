@@ -291,6 +291,14 @@ test('"Draft a reply" asks the AI once, and not at all for a reply that waits', 
   await composeReplyNow(makeMessage({ uid: 1 }))
   expect(useCompose.getState().draft).toMatchObject({ text: 'Yes.', replyDraftId: id })
   discardComposer()
+  // Another of the user's mailboxes got the mail, too.
+  const other = { id: 'other', email: 'mara@example.com', displayName: 'Mara' } as MailAccount
+  useApp.setState(({ accounts }) => ({ accounts: [...accounts, other] }))
+  const copy = makeMessage({ uid: 1, accountId: other.id, to: [other] })
+  await putMessages(db, [copy])
+  await composeReplyNow(copy)
+  expect(useCompose.getState().draft?.replyDraftId).toBe(id)
+  discardComposer()
   await Promise.all([1, 2].map(() => composeReplyNow(makeMessage({ uid: 2 }))))
   expect(useCompose.getState().draft).toMatchObject({ text: 'Anew.', aiReply: true })
   expect(draftReply).toHaveBeenCalledOnce()
