@@ -134,6 +134,15 @@ test('a new message is from the account in view, else from the first', async () 
   expect(compose().draft?.accountId).toBe('work')
 })
 
+test('a letter that a link in a mail begins is from the mailbox that got the mail', async () => {
+  useApp.getState().setAccounts(['work', 'home'].map((id) => ({ id, email: `${id}@example.org` }) as MailAccount))
+  const mail = makeMessage({ accountId: 'home', to: [{ email: 'home@example.org' }] })
+  await putMessages(db, [mail])
+  useUi.getState().selectMail(mail.id)
+  await openMailto(link)
+  expect(compose().draft).toMatchObject({ accountId: 'home', mode: 'new' })
+})
+
 const person = (name: string) => ({ email: `${name}@example.org` })
 
 test.each([

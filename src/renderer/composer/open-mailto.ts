@@ -1,4 +1,6 @@
 import { textToHtml } from '../kit/html-text.ts'
+import { useUi } from '../state/ui.ts'
+import { db } from '../store/database.ts'
 import { useCompose } from './compose-store.ts'
 import { openComposer } from './open-composer.ts'
 
@@ -11,9 +13,11 @@ export interface MailtoFields {
   readonly body: string
 }
 
-/** Opens a new draft that a link has filled in. */
+/** Opens a new draft that a link of the open mail has filled in. A newsletter knows only the address that it goes to. */
 export async function openMailto({ to, cc, bcc, subject, body }: MailtoFields): Promise<void> {
-  if (!(await openComposer('new'))) return
+  const { selectedMailId } = useUi.getState()
+  const mail = selectedMailId === null ? undefined : await db.messages.get(selectedMailId)
+  if (!(await openComposer('new', mail))) return
   const { update, replaceBody } = useCompose.getState()
   update({ to, cc, bcc, subject, showCc: cc !== '', showBcc: bcc !== '' })
   if (body.trim() !== '') replaceBody(textToHtml(body), body)
