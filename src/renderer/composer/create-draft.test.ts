@@ -7,6 +7,8 @@ import { hasOthersToReplyTo, replyRecipients } from './recipients/reply-recipien
 const me = { email: 'me@example.org' }
 const ann = { name: 'Ann Lee', email: 'ann@example.org' }
 const bob = { email: 'bob@example.org' }
+const alias = { email: 'alias@example.org' }
+const sent = { folder: 'SENT', gmailLabelIds: ['SENT'] }
 const own = ['me@example.org', 'Work@Example.org']
 const emails = (people: readonly { email: string }[]) => people.map(({ email }) => email.split('@', 1)[0]).join(' ')
 
@@ -24,7 +26,9 @@ test.each([
   ['the sender among the copied', { to: [bob], cc: [ann, bob] }, 'ann', 'bob'],
   ['mail of one’s own', { from: me, to: [ann, bob], cc: [{ email: 'cat@example.org' }] }, 'ann bob', 'cat'],
   ['mail to oneself', { from: me, to: [me] }, 'me', ''],
-  ['own mail to hidden recipients', { from: me, to: [{ email: 'undisclosed-recipients:;' }] }, 'me', '']
+  ['own mail to hidden recipients', { from: me, to: [{ email: 'undisclosed-recipients:;' }] }, 'me', ''],
+  ['what was sent under an alias', { ...sent, from: alias, to: [ann], cc: [bob, alias] }, 'ann', 'bob'],
+  ['a mail that was filed into Sent', { ...sent, to: [me] }, 'ann', '']
 ])('an answer to %s', (_, fields, to, cc) => {
   const mail = makeMessage({ from: ann, ...fields })
   const all = replyRecipients(mail, own, true)

@@ -3,7 +3,7 @@ import { useApp } from '../state/app.ts'
 import { hasOthersToReplyTo } from './recipients/reply-recipients.ts'
 
 /** Whether "Reply all" would reach more people than "Reply". */
-export function useCanReplyAll(mail: Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'> | null | undefined): boolean {
+export function useCanReplyAll(mail: MailMessage | null | undefined): boolean {
   const accounts = useApp(({ accounts }) => accounts)
   return Boolean(
     mail &&

@@ -1,9 +1,10 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey, sameEmail } from '../../../shared/email-address.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
+import { isInSent } from '../../insights/replies/answers.ts'
 import { posesAsAnother } from '../../kit/people.ts'
 
-type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo'>
+type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo' | 'accountId' | 'folder' | 'gmailLabelIds'>
 
 export interface Recipients {
   readonly to: readonly MailAddress[]
@@ -19,7 +20,9 @@ const NOBODY = 'undisclosed-recipients:;'
 /** Whom an answer goes to. The user's own addresses are left out, save for mail they wrote to themselves. */
 export function replyRecipients(mail: Addressed, own: readonly string[], all: boolean): Recipients {
   const target = mail.replyTo.length > 0 ? mail.replyTo : [mail.from]
-  const ownAddresses = new Set(own.map(emailKey))
+  // Other programs also send under an alias, of which no account knows.
+  const aliases = isInSent(mail) ? target.map(({ email }) => email) : []
+  const ownAddresses = new Set([...own, ...aliases].map(emailKey))
   const sentByUser = target.every(({ email }) => ownAddresses.has(emailKey(email)))
   // Mailing lists put the writer's name before their own address: an answer to it would look as if it went to one person.
   const isOwnAddress = target.some(({ email }) => sameEmail(email, mail.from.email))

@@ -58,6 +58,10 @@ function isSameId(id: string | undefined, messageId: string): boolean {
   return id?.trim().toLowerCase() === messageId.trim().toLowerCase()
 }
 
-export function isInSent({ accountId, folder, gmailLabelIds }: MessageRow): boolean {
+export function isInSent({
+  accountId,
+  folder,
+  gmailLabelIds
+}: Pick<MessageRow, 'accountId' | 'folder' | 'gmailLabelIds'>): boolean {
   return folder !== INBOX && (gmailLabelIds?.includes('SENT') || folderRole(accountId, folder) === 'sent')
 }
