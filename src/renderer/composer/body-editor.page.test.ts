@@ -73,6 +73,43 @@ test('who has pasted a table writes on below it', async () => {
   expect(html()).toMatch(/<\/table><p>Regards<\/p>$/)
 })
 
+test.each([
+  [
+    'the hidden rows of a sheet',
+    "<table><tr><td rowspan=2>Price</td><td>12</td></tr><tr height=0 style='display:none'><td>5</td></tr><tr><td>9</td></tr></table>",
+    'Price | 12\n9'
+  ],
+  [
+    'the note on a cell',
+    '<table><tr><td><a class="comment-indicator"></a><comment>Dear</comment>12</td></tr></table>',
+    '12'
+  ],
+  [
+    'the comments on a text',
+    `<p>12 <span class=MsoCommentReference><a class=msocomanchor href="#_msocom_1">[AB1]</a><span
+      style='mso-special-character:comment'>&nbsp;</span>euros</span>.</p><div style='mso-element:comment-list'><div
+      style='mso-element:comment'><p class=MsoCommentText>Too dear?</p></div></div>`,
+    '12 euros.'
+  ]
+])('%s stay where they were copied', (_what, copied, text) => {
+  const data = new DataTransfer()
+  data.setData('text/html', copied)
+  paste(data)
+  expect(compose().draft?.text).toBe(text)
+})
+
+test('what a browser copies is pasted, whatever its page had hidden on wider screens', async () => {
+  document.body.insertAdjacentHTML(
+    'beforeend',
+    '<style>.narrow { display: block !important }</style><div id="page"><p>One</p><p class="narrow" style="display:none">Two</p><p style="display:none">Three</p></div>'
+  )
+  getSelection()?.selectAllChildren(document.querySelector('#page') as Element)
+  await userEvent.copy()
+  editor.view.focus()
+  await userEvent.paste()
+  expect(compose().draft?.text).toBe('One\n\nTwo')
+})
+
 test.each(['Control', 'Meta'])('%s with Enter sends and writes nothing', async (modifier) => {
   await userEvent.keyboard(`Hi{${modifier}>}{Enter}{/${modifier}}`)
   expect(submit).toHaveBeenCalledOnce()

@@ -1,7 +1,7 @@
 import { createDocument, Editor, Extension, getNodeType, InputRule, wrappingInputRule } from '@tiptap/core'
 import { TableKit } from '@tiptap/extension-table'
 import { closeHistory } from '@tiptap/pm/history'
-import { Fragment, type ParseOptions, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { DOMParser, Fragment, type ParseOptions, type ResolvedPos, type Schema, Slice } from '@tiptap/pm/model'
 import { EditorState, Selection } from '@tiptap/pm/state'
 import { isInTable } from '@tiptap/pm/tables'
 import StarterKit from '@tiptap/starter-kit'
@@ -69,6 +69,18 @@ const EXTENSIONS = [
 /** What the editor wrote has no white space between its elements, and what it has inside them counts. */
 const PARSE_OPTIONS: ParseOptions = { preserveWhitespace: true }
 
+/**
+ * Office programs copy hidden rows and the comments of reviewers along, which nobody means to send. Browsers copy only
+ * what shows, and may still write "display: none" on it: theirs has a space.
+ */
+const COPIED_UNSEEN = [
+  '[style*="display:none"]',
+  '[style*="mso-element:comment-list"]',
+  '[style*="mso-special-character:comment"]',
+  '.msocomanchor',
+  'comment'
+].join()
+
 /** The editor of the draft's body. It follows the composer's store until it is destroyed. */
 export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Editor {
   const editor = new Editor({
@@ -114,8 +126,13 @@ export function createBodyEditor(element: HTMLElement, onSubmit: () => void): Ed
       setBody(html, textOfBody(html))
     }
   })
+  editor.view.setProps({ clipboardParser: clipboardParser(editor.schema) })
   editor.on('destroy', followStore(editor))
   return editor
+}
+
+function clipboardParser(schema: Schema): DOMParser {
+  return new DOMParser(schema, [{ tag: COPIED_UNSEEN, ignore: true }, ...DOMParser.fromSchema(schema).rules])
 }
 
 /** "Add attachment" while the draft has the focus; elsewhere the same keys archive. */
