@@ -32,9 +32,12 @@ export function quoteHtml(quoted: QuotedMessage | undefined, mode: ComposeMode):
   return `<br><div>${header.map(escapeHtml).join('<br>')}</div><blockquote dir="auto" style="${QUOTE_STYLE}">${body}</blockquote>`
 }
 
-/** Columns of spaces stay columns, and each line runs the way of its own script. */
+/**
+ * Columns of spaces stay columns, and each line runs the way of its own script. Long addresses break: phones shrink a
+ * letter until its widest line fits.
+ */
 const QUOTE_STYLE =
-  'margin:0 0 0 .8ex;border-left:1px solid #ccc;padding-left:1ex;white-space:pre-wrap;unicode-bidi:plaintext'
+  'margin:0 0 0 .8ex;border-left:1px solid #ccc;padding-left:1ex;white-space:pre-wrap;word-wrap:break-word;unicode-bidi:plaintext'
 
 /** The same for the plain-text part, which has one form for every mode. */
 export function quoteText(quoted: QuotedMessage | undefined): string {

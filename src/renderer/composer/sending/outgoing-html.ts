@@ -11,6 +11,8 @@ export function outgoingHtml(html: string): string {
   for (const item of body.querySelectorAll('li, td, th')) unwrapOnlyParagraph(item)
   // Elsewhere a paragraph without content has no height, and the empty lines between the others would go.
   for (const empty of body.querySelectorAll('p:empty')) empty.append(body.ownerDocument.createElement('br'))
+  // As in a quote: phones shrink a letter until its widest line fits.
+  for (const link of body.querySelectorAll('a')) link.setAttribute('style', 'word-wrap:break-word')
   keepSpaces(body)
   return body.innerHTML
 }

@@ -41,6 +41,17 @@ test.each([
   expect(sendRequest({ ...createDraft('a'), html: written.replaceAll('@', ' dir="auto"') }).html).toBe(sent)
 })
 
+test('a long address widens no letter, be it written or quoted', () => {
+  const address = `https://example.org/${'a'.repeat(300)}`
+  const html = `<p><a href="${address}">${address}</a></p>`
+  const quoted = quotedMessage({ ...mail, text: address })
+  const letter = document.body.appendChild(document.createElement('div'))
+  letter.style.width = '300px'
+  letter.innerHTML = sendRequest({ ...createDraft('a'), html, quoted }).html
+  expect(letter.scrollWidth).toBe(300)
+  letter.remove()
+})
+
 test('files go by reference, and of the forwarded ones only those that are left', () => {
   const content = new Uint8Array(3)
   const forwardOf = { accountId: 'b', folder: 'INBOX', uid: 7, uidValidity: 1 }
