@@ -63,13 +63,13 @@ test('sums, names and dates stay as they are written', async () => {
   expect(compose().draft?.text).toBe([...lines, lines.join('\n')].join('\n\n'))
 })
 
-test('who has pasted a table writes on below it', async () => {
+test.each(['', 'We need:'])('who has pasted a table below "%s" writes on below it', async (before) => {
   const data = new DataTransfer()
   data.setData('text/html', '<table><tr><td>Apples</td></tr></table>')
-  await userEvent.keyboard('We need:{Enter}')
+  if (before) await userEvent.keyboard(`${before}{Enter}`)
   paste(data)
   await userEvent.keyboard('Regards')
-  expect(compose().draft?.text).toBe('We need:\n\nApples\n\nRegards')
+  expect(compose().draft?.text).toBe([before, 'Apples', 'Regards'].filter(Boolean).join('\n\n'))
   expect(html()).toMatch(/<\/table><p>Regards<\/p>$/)
 })
 

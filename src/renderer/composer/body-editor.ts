@@ -157,6 +157,8 @@ function withLineBelowTable(slice: Slice): Slice {
   const { content, openStart } = slice
   const last = content.lastChild
   if (last?.type.name !== 'table') return slice
+  // The editor sets it anew. Chromium would write the next letter where the cursor stood before the table came.
+  getSelection()?.removeAllRanges()
   return new Slice(content.addToEnd(last.type.schema.node('paragraph')), openStart, 1)
 }
 
