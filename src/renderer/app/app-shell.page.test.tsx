@@ -197,6 +197,22 @@ test('a double click presses only what its first click has hit', async () => {
   await expect.element(row(second)).toBeVisible()
 })
 
+test('after a click in the reader the keyboard is with the mail, not on the button', async () => {
+  const reader = page.getByRole('region', { name: 'Reader' })
+  const more = reader.getByRole('button', { name: 'More actions' })
+  await row(first).click()
+  await more.click()
+  await page.getByRole('menuitem', { name: 'Mark as unread' }).click()
+  await expect.element(row(first)).toHaveFocus()
+  // Whoever opens the menu by key goes on from its button.
+  ;(more.element() as HTMLElement).focus()
+  await userEvent.keyboard('{Enter}{Enter}')
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
+  await expect.element(more).toHaveFocus()
+  await reader.getByRole('button', { name: 'Delete (#)' }).click()
+  await expect.element(row(second)).toHaveFocus()
+})
+
 test.each([150, 400])(
   'a double click of %d ms corrects whom it has first hit, though they move away',
   async (apart) => {

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core'
 import { Paperclip } from 'lucide-react'
 import { motion, useIsPresent } from 'motion/react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { BELOW_NOTICES, linkButton } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import { isAttachShortcut } from './body-editor.ts'
@@ -44,6 +44,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const card = useRef<HTMLDivElement>(null)
   const picker = useRef<HTMLInputElement>(null)
   const toField = useRef<HTMLInputElement>(null)
+  const lastField = useRef<HTMLElement>(null)
   const [editor, setEditor] = useState<Editor | null>(null)
   const { dragging, handlers } = useFileDrop()
 
@@ -74,10 +75,28 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
     []
   )
 
+  /** Puts the cursor back to where it was. */
+  const goOnWriting = () => {
+    const field = lastField.current
+    if (field?.matches('input:enabled') && field.isConnected) field.focus({ preventScroll: true })
+    else editor?.view.focus()
+  }
   const restore = () => {
     setLayout('docked')
-    // Where the cursor was.
-    editor?.commands.focus()
+    // Once the card shows.
+    requestAnimationFrame(goOnWriting)
+  }
+  // Whoever clicks a button or beside the fields writes on: the letters would be lost, or be shortcuts.
+  const takeFocus = (event: FocusEvent<HTMLElement>) => {
+    const { target, currentTarget } = event
+    if (target.matches('input, [contenteditable]')) lastField.current = target
+    else if (currentTarget.matches(':active')) {
+      // It is no place to come back to.
+      event.stopPropagation()
+      // A click beside selected text lets go of it.
+      if (target === currentTarget) editor?.commands.setTextSelection(editor.state.selection.to)
+      goOnWriting()
+    }
   }
   const pickFiles = () => picker.current?.click()
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
@@ -103,6 +122,9 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
         style={fills ? {} : cardSize(minHeight, height)}
         className={`no-drag relative mx-3 mb-4 flex flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float outline-hidden ${fills ? 'min-h-0 flex-1' : `shrink-0 ${belowNotices}`}`}
         onKeyDown={pressKey}
+        onFocus={takeFocus}
+        // After a letter that couldn't be sent it has the keyboard already, and would take it silently.
+        onMouseDown={({ currentTarget }) => currentTarget === document.activeElement && currentTarget.blur()}
         {...handlers}
       >
         {!fills && <ComposerResizeHandle card={card} minHeight={minHeight} />}

@@ -89,6 +89,27 @@ test('whoever looks elsewhere while writing goes on where they were', async () =
   expect(compose().draft?.text).toBe('Yes, gladly')
 })
 
+test('a click beside the fields or on a button leads to where the cursor was', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  await page.getByRole('button', { name: 'Expand' }).click()
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard('Yes{Control>}a{/Control}')
+  await page.getByText('me@example.org').click()
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard(', gladly')
+  expect(compose().draft?.text).toBe('Yes, gladly')
+  const subject = page.getByRole('textbox', { name: 'Subject' })
+  await subject.click()
+  await page.getByRole('button', { name: 'Minimize' }).click()
+  await page.getByRole('button', { name: /^Continue writing/ }).click()
+  await expect.element(subject).toHaveFocus()
+  // The mail above may have had the keyboard meanwhile.
+  ;(subject.element() as HTMLElement).blur()
+  await page.getByRole('button', { name: 'Formatting' }).click()
+  await expect.element(subject).toHaveFocus()
+})
+
 test('people are suggested for the address being typed, by key or by click', async () => {
   await openComposer('new')
   await expect.element(to()).toHaveFocus()

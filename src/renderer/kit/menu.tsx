@@ -1,5 +1,5 @@
 import { DropdownMenu } from 'radix-ui'
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type FocusEvent, type ReactNode, useRef } from 'react'
 import { keepFocusTaken } from './focus-lost.ts'
 import { MenuRowContent, type MenuRowProps } from './menu-row.tsx'
 import { menuPanel, menuRow, menuSeparator, rowIndent } from './menu-styles.ts'
@@ -20,14 +20,22 @@ export function MenuContent({
   align = 'end',
   side = 'bottom',
   className = '',
-  onCloseAutoFocus = keepFocusTaken,
+  onCloseAutoFocus,
   ...props
 }: MenuContentProps) {
+  const openedByKey = useRef(false)
+  const noteOpener = ({ relatedTarget, currentTarget }: FocusEvent) => {
+    if (currentTarget.contains(relatedTarget)) return
+    openedByKey.current = relatedTarget?.matches('[aria-haspopup="menu"]') ?? false
+  }
+  // The mouse has left the keyboard where it was, and the window takes it back there.
+  const leaveKeyboard = (event: Event) => (openedByKey.current ? keepFocusTaken(event) : event.preventDefault())
   return (
     <DropdownMenu.Portal>
       <DropdownMenu.Content
         {...props}
-        onCloseAutoFocus={onCloseAutoFocus}
+        onFocus={noteOpener}
+        onCloseAutoFocus={onCloseAutoFocus ?? leaveKeyboard}
         align={align}
         side={side}
         sideOffset={6}

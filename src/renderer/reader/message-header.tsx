@@ -30,6 +30,8 @@ export function MessageHeader({ message, account, onCollapse }: MessageHeaderPro
   const sender = <NameLine {...senderLine(message)} />
   const address = formatAddress(message.from)
   const collapse = (event: MouseEvent<HTMLElement>) => {
+    // A press has to take the keyboard here, or it could select no text.
+    if (event.detail > 0) event.currentTarget.blur()
     if (!isSelecting(event)) onCollapse?.()
   }
   return (

@@ -27,6 +27,7 @@ const UNREAD = { ...READ, seen: false }
 const mail = (uid: number, fields: Partial<StoredMessage> = {}) =>
   makeMessage({ uid, threadId: 'thread', subject: 'Lunch', text: `Text ${uid}`, snippet: `Line ${uid}`, ...fields })
 const idOf = (uid: number) => mail(uid).id
+const focusLine = (uid: number) => page.getByText(`Line ${uid}`).element().closest('button')?.focus()
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const frames = () => Array.from(document.querySelectorAll('iframe'))
 const openTexts = () => frames().map((frame) => frame.contentDocument?.body.textContent?.trim())
@@ -73,10 +74,23 @@ test('a long conversation shows its ends; all of it opens and closes at once', a
 
 test('the keyboard stays on the message that it opens, though others show with it', async () => {
   await open([1, 2, 3, 4, 5, 6, 7, 8].map((uid) => mail(uid, { flags: READ })))
-  await page.getByText('Line 7').click()
+  focusLine(7)
+  await userEvent.keyboard('{Enter}')
   await expect.poll(openTexts).toEqual(['Text 7', 'Text 8'])
   await expect.element(page.getByText('Line 5')).toBeVisible()
   expect(document.activeElement?.closest('article')).toHaveAttribute('data-mail-id', idOf(7))
+})
+
+test('whoever opens or folds a message by a click reads on with the space bar', async () => {
+  await open([1, 2].map((uid) => mail(uid, { flags: READ })))
+  await page.getByText('Line 1').click()
+  await expect.poll(openTexts).toEqual(['Text 1', 'Text 2'])
+  await userEvent.keyboard(' ')
+  expect(openTexts()).toEqual(['Text 1', 'Text 2'])
+  await button('Ann Lee · Example').first().click()
+  await expect.poll(openTexts).toEqual(['Text 2'])
+  await userEvent.keyboard(' ')
+  expect(openTexts()).toEqual(['Text 2'])
 })
 
 test('a message that is chosen in the open conversation opens, too', async () => {
@@ -141,13 +155,14 @@ test('the head of a message folds it, but not its controls or selecting its text
   await page.getByRole('menuitem', { name: 'Mark as unread' }).click()
   await expect.poll(async () => (await db.messages.get(idOf(2)))?.flags.seen).toBe(false)
 
-  getSelection()?.selectAllChildren(sender.element())
-  sender.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }))
+  await userEvent.dragAndDrop(sender, sender, { sourcePosition: { x: 1, y: 9 }, targetPosition: { x: 40, y: 9 } })
+  expect(getSelection()?.toString()).toMatch(/^Ann/)
   expect(openTexts()).toEqual(['Text 2'])
   getSelection()?.removeAllRanges()
   await page.getByText('To: me · me@example.org').click()
   await expect.poll(frames).toEqual([])
-  await page.getByText('Line 2').click()
+  focusLine(2)
+  await userEvent.keyboard('{Enter}')
   // The focus goes along.
   await expect.element(sender).toHaveFocus()
   await userEvent.keyboard('{Enter}')

@@ -1,5 +1,5 @@
 import { MailSearch } from 'lucide-react'
-import { useState } from 'react'
+import { type FocusEvent, useState } from 'react'
 import { useCompose } from '../composer/compose-store.ts'
 import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
@@ -8,6 +8,7 @@ import { EmptyNote } from '../kit/empty-note.tsx'
 import { READER_PLACE } from '../kit/pane-widths.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type Conversation, useConversation } from '../mailbox/use-conversation.ts'
+import { MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
 import { useAutoMarkRead } from './auto-mark-read.ts'
 import { ConversationView } from './conversation-view.tsx'
@@ -28,7 +29,7 @@ export function ReaderPane() {
   const message = conversation ? toolbarMessage(conversation) : undefined
   const covered = hasDraft && layout === 'expanded'
   return (
-    <section aria-label="Reader" style={READER_PLACE} className="flex flex-1 flex-col">
+    <section aria-label="Reader" style={READER_PLACE} className="flex flex-1 flex-col" onFocus={keepKeyboard}>
       <ReaderToolbar message={message} replyTarget={replyTarget} onRemoved={() => useUi.getState().selectAdjacent(1)} />
       <div className="relative flex min-h-0 flex-1 flex-col">
         {conversation && (
@@ -52,6 +53,19 @@ export function ReaderPane() {
       </div>
     </section>
   )
+}
+
+/**
+ * Whoever clicks a button goes on where they were. With the keyboard on it, the space bar would press it again: delete
+ * the next mail, or fold what has just opened.
+ */
+function keepKeyboard(event: FocusEvent<HTMLElement, HTMLElement>): void {
+  const { target, relatedTarget } = event
+  if (!target.matches('button:active:not(.select-text)')) return
+  // It is no place to come back to, and neither is a button elsewhere that was clicked before.
+  event.stopPropagation()
+  if (relatedTarget?.matches(`:not(button), ${MAIL_ROW}`)) relatedTarget.focus({ preventScroll: true })
+  else target.blur()
 }
 
 /** Until the chosen conversation is read, the one before it stays, or the pane would flicker with each step. */

@@ -97,9 +97,12 @@ function handleClick(event: MouseEvent, document: Document, height: FrameHeight)
   // Nodes of the frame are no instances of this window's classes.
   const target = event.target as Element | null
   if (target?.nodeType !== Node.ELEMENT_NODE) return
-  if (target.closest(markedAs('quote-toggle'))) {
+  const toggle = target.closest<HTMLElement>(markedAs('quote-toggle'))
+  if (toggle) {
     if (event.type !== 'click') return
     toggleQuotes(document)
+    // Whoever reads on with the space bar would fold the quote again. A key's click has no number.
+    if (event.detail > 0) toggle.blur()
     height.measure()
     return
   }

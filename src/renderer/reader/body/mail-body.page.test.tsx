@@ -316,6 +316,15 @@ test('the space bar goes to the window, unless it has a button to press', async 
   expect(leftAlone).toEqual([false, true])
 })
 
+test('whoever unfolds a quote by a click reads on with the space bar', async () => {
+  const mail = await show({ html: '<p>Yes.</p><div class="gmail_quote">Lunch?</div>' })
+  const toggle = mail.querySelector('button')
+  toggle?.focus()
+  expect(mail.activeElement).toBe(toggle)
+  toggle?.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }))
+  expect(mail.activeElement).toBe(mail.body)
+})
+
 test('a click into the mail closes what floats over the window', async () => {
   const mail = await show({ html: '<p>Hello</p>' })
   const floating = createRoot(document.body.appendChild(document.createElement('div')))
