@@ -185,8 +185,9 @@ function ComposerBody({ draft, fills, editor, onEditor }: ComposerBodyProps) {
     <div
       className="relative min-h-12 flex-auto cursor-text overflow-y-auto px-4 pt-3 pb-2"
       onClick={({ target }) => {
-        // A click into the text has put the cursor there already.
-        if (target instanceof Element && !target.closest('[data-selection-managed]')) editor?.commands.focus('end')
+        // A click into the text has put the cursor there already, and selecting some may end beside it.
+        if (target instanceof Element && !target.closest('[data-selection-managed]') && editor?.state.selection.empty)
+          editor.commands.focus('end')
       }}
     >
       <ComposeEditor roomy={fills} onEditor={onEditor} />

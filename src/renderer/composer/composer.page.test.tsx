@@ -110,6 +110,17 @@ test('a click beside the fields or on a button leads to where the cursor was', a
   await expect.element(subject).toHaveFocus()
 })
 
+test('text stays selected where selecting it ends beside it', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  await userEvent.keyboard('Yes{Control>}a{/Control}')
+  // The browser tells such a click to what holds both ends.
+  body().element().closest<HTMLElement>('.cursor-text')?.click()
+  await new Promise(requestAnimationFrame)
+  await userEvent.keyboard('No')
+  expect(compose().draft?.text).toBe('No')
+})
+
 test('people are suggested for the address being typed, by key or by click', async () => {
   await openComposer('new')
   await expect.element(to()).toHaveFocus()
