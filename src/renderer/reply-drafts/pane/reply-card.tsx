@@ -60,10 +60,14 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
       className="flex flex-col gap-3 rounded-2xl border-[0.5px] border-line bg-surface p-4 shadow-soft"
     >
       <AnsweredMail reply={reply} now={now} />
-      <div className="rounded-xl border border-transparent bg-fill transition-colors focus-within:border-accent">
-        <p title={recipients.map(formatAddress).join(', ')} className="wrap-anywhere px-3 pt-2.5 text-muted text-sm">
+      {/* Whoever clicks anywhere in it types into it. Elsewhere the letters could archive the open mail. */}
+      <label className="cursor-text rounded-xl border border-transparent bg-fill transition-colors focus-within:border-accent">
+        <span
+          title={recipients.map(formatAddress).join(', ')}
+          className="wrap-anywhere block px-3 pt-2.5 text-muted text-sm"
+        >
           To <bdi>{recipients.map(recipientLabel).join(', ')}</bdi>
-        </p>
+        </span>
         <textarea
           ref={undoAtOnce}
           aria-label={`Reply to ${displayName(from)}`}
@@ -77,7 +81,7 @@ export function ReplyCard({ reply, showAccount, now }: ReplyCardProps) {
           onBlur={flush}
           className="field-sizing-content block min-h-16 w-full select-text resize-none px-3 pt-1.5 pb-3 leading-relaxed outline-hidden disabled:opacity-60"
         />
-      </div>
+      </label>
       {hasReplyBlanks(text) && (
         <p className="flex items-center gap-1.5 text-sm text-warning">
           <PencilLine aria-hidden size={14} className="shrink-0" />

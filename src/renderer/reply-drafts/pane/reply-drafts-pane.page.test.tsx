@@ -221,8 +221,9 @@ test('words that were typed on another device are kept there alone', async () =>
   expect([await dropAnsweredDrafts(), await db.replyDrafts.count(), await db.drafts.count()]).toEqual([1, 0, 0])
 })
 
-test('a card stays as long as someone types in it', async () => {
-  await box().click()
+test('a card stays as long as someone types in it, wherever in its box they clicked', async () => {
+  await page.getByText('To Ann Lee').click()
+  await expect.element(box()).toHaveFocus()
   await answerElsewhere()
   expect(await dropAnsweredDrafts()).toBe(0)
   ;(box().element() as HTMLElement).blur()
