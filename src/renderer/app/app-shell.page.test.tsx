@@ -209,6 +209,7 @@ test('after a click in the reader the keyboard is with the mail, not on the butt
   await userEvent.keyboard('{Enter}{Enter}')
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
   await expect.element(more).toHaveFocus()
+  await page.getByPlaceholder('Search mail').click()
   await reader.getByRole('button', { name: 'Delete (#)' }).click()
   await expect.element(row(second)).toHaveFocus()
 })

@@ -60,12 +60,13 @@ export function ReaderPane() {
  * the next mail, or fold what has just opened.
  */
 function keepKeyboard(event: FocusEvent<HTMLElement, HTMLElement>): void {
-  const { target, relatedTarget } = event
+  const { target, relatedTarget, currentTarget } = event
   if (!target.matches('button:active:not(.select-text)')) return
-  // It is no place to come back to, and neither is a button elsewhere that was clicked before.
+  // It is no place to come back to, and neither is a button that was clicked before, or the search field.
   event.stopPropagation()
-  if (relatedTarget?.matches(`:not(button), ${MAIL_ROW}`)) relatedTarget.focus({ preventScroll: true })
-  else target.blur()
+  if (relatedTarget?.matches(currentTarget.contains(relatedTarget) ? ':not(button)' : MAIL_ROW)) {
+    relatedTarget.focus({ preventScroll: true })
+  } else target.blur()
 }
 
 /** Until the chosen conversation is read, the one before it stays, or the pane would flicker with each step. */
