@@ -89,6 +89,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   // Whoever clicks a button or beside the fields writes on: the letters would be lost, or be shortcuts.
   const takeFocus = (event: FocusEvent<HTMLElement>) => {
     const { target, currentTarget } = event
+    // A menu opens while its button is pressed, and has the keyboard until it closes.
+    if (!currentTarget.contains(target)) return
     if (target.matches('input, [contenteditable]')) lastField.current = target
     else if (currentTarget.matches(':active')) {
       // It is no place to come back to.

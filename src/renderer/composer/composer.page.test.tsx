@@ -110,6 +110,15 @@ test('a click beside the fields or on a button leads to where the cursor was', a
   await expect.element(subject).toHaveFocus()
 })
 
+test('a menu that was opened by mouse can be used by key', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  await page.getByRole('button', { name: 'Draft options' }).click()
+  await expect.element(page.getByRole('menu')).toHaveFocus()
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  expect(compose().draft).toBeNull()
+})
+
 test('text stays selected where selecting it ends beside it', async () => {
   await openComposer('reply', makeMessage())
   await expect.element(body()).toHaveFocus()
