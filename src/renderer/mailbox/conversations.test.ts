@@ -45,9 +45,11 @@ test('an open conversation has each message once, from every folder but those se
     inThread(4, { folder: 'Drafts' }),
     inThread(5, { gmailLabelIds: ['SPAM'] }),
     inThread(6, { accountId: 'another' }),
-    inThread(8, { threadId: 'another' })
+    inThread(8, { threadId: 'another' }),
+    // Answered from the mailbox that had forwarded it.
+    inThread(9, { accountId: 'another', folder: 'Sent' })
   ]
-  expect(uids(conversationMessages(reply, rows, roles))).toEqual(['INBOX 1', 'Sent 2'])
+  expect(uids(conversationMessages(reply, rows, roles))).toEqual(['INBOX 1', 'Sent 2', 'Sent 9'])
   expect(uids(conversationMessages(inThread(3, { folder: 'Trash' }), rows, roles))).toEqual(['Trash 3'])
 })
 

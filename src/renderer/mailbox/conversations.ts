@@ -96,7 +96,8 @@ export function messageRole(
 
 /**
  * The messages of an open conversation from all its folders, oldest first, each once. What lies in Trash, Spam
- * or Drafts shows only when the conversation was opened there, and then alone.
+ * or Drafts shows only when the conversation was opened there, and then alone. The user's letters from another of
+ * their mailboxes belong to it, too: forwarded mail is answered from there.
  */
 export function conversationMessages(
   anchor: MessageRow,
@@ -105,8 +106,10 @@ export function conversationMessages(
 ): MessageRow[] {
   const confined = SET_APART.includes(messageRole(anchor, roleOf))
   const belongs = (row: MessageRow): boolean => {
-    if (row.accountId !== anchor.accountId || row.threadId !== anchor.threadId) return false
-    return confined ? row.folder === anchor.folder : !SET_APART.includes(messageRole(row, roleOf))
+    if (row.threadId !== anchor.threadId) return false
+    const role = messageRole(row, roleOf)
+    if (row.accountId !== anchor.accountId) return role === 'sent' && !confined
+    return confined ? row.folder === anchor.folder : !SET_APART.includes(role)
   }
   const distance = ({ id, folder }: MessageRow): number => {
     if (id === anchor.id) return 0

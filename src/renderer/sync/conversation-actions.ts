@@ -5,7 +5,7 @@ import { nextSurvivor } from '../state/selection.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { listedMembers, listedRow, withoutConversations } from '../store/live-rows.ts'
-import { conversationKey, scopeOf } from '../store/mail-identity.ts'
+import { scopeOf } from '../store/mail-identity.ts'
 import type { MessageRow, StoredMessage } from '../store/message-row.ts'
 import { getFullMessage } from '../store/messages.ts'
 import { patchMessages } from '../store/patch-messages.ts'
@@ -169,10 +169,6 @@ function without(unseen: ReadonlySet<string>, members: readonly MessageRow[]): r
 export async function newestInConversation(mailId: string, unseen = NONE): Promise<StoredMessage | undefined> {
   const row = await db.messages.get(mailId)
   if (!row) return undefined
-  const thread = await db.messages
-    .where('threadId')
-    .equals(row.threadId)
-    .filter((other) => conversationKey(other) === conversationKey(row))
-    .toArray()
+  const thread = await db.messages.where('threadId').equals(row.threadId).toArray()
   return getFullMessage(db, (without(unseen, conversationMessages(row, thread, folderRole)).at(-1) ?? row).id)
 }
