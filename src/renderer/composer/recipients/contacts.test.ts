@@ -106,6 +106,7 @@ test.each([
   [true, 'muller, jorg', 'Müller, Jörg'],
   [true, 'Müller, j', 'Müller Dr., Hans Jörg (IT)'],
   [true, 'berg, a', 'van der Berg, Anna'],
+  [true, 'müller, j', 'Hans Jörg Müller'],
   [false, 'Lee, a', 'Leeman, Ann'],
   [false, 'Müller, m', 'Müller, Jörg'],
   [false, 'ann, lee', 'Ann Lee'],

@@ -84,10 +84,14 @@ export function suggestContacts(
   return [...found, ...others].slice(0, limit)
 }
 
-/** Whether "Lee, A" was typed for this person, "Lee, Ann". A name with a comma has its surname first. */
+/**
+ * Whether "Lee, A" was typed for this person. It means "Ann Lee" as well: a stranger who calls himself "Lee, Ann" must
+ * not come before her.
+ */
 export function isTypedAs({ name = '' }: MailAddress, surname: string, others: string): boolean {
-  if (surname === '' || surname.includes('@') || !name.includes(',')) return false
-  const [family = '', given = ''] = plainLetters(name).split(',')
+  if (surname === '' || surname.includes('@')) return false
+  const surnameFirst = plainLetters(name).replace(/^([^,]+) ([^ ,]+)$/, '$2,$1')
+  const [family = '', given = ''] = surnameFirst.split(',')
   return ` ${family} `.includes(` ${plainLetters(surname)} `) && hasWords(given, plainLetters(others).split(BLANK))
 }
 
