@@ -5,7 +5,6 @@ import type { CalendarInvite, MailMessage } from '../../shared/mail-message.ts'
 import { formatEventRange } from '../kit/formats.ts'
 import { CalendarBadge } from '../kit/icons.tsx'
 import { linkTitle } from '../kit/link-title.ts'
-import { formatAddress } from '../kit/people.ts'
 import { FOCUS_RING, linkButton, pillTinted } from '../kit/styles.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -59,7 +58,7 @@ function InviteDetails({ invite: { start, end, allDay, location, organizer } }: 
   const details = [
     ['When', formatEventRange(start, end, allDay)],
     ['Where', location],
-    ['Organizer', organizer && formatAddress(organizer).replace(/ <(.*)>$/, ' · $1')]
+    ['Organizer', organizer && [organizer.name?.trim(), organizer.email].filter(Boolean).join(' · ')]
   ] as const
   return (
     <dl className="mt-2 grid select-text grid-cols-[auto_1fr] gap-x-4 gap-y-1 text-sm">
