@@ -212,6 +212,9 @@ test('after a click in the reader the keyboard is with the mail, not on the butt
   await page.getByPlaceholder('Search mail').click()
   await reader.getByRole('button', { name: 'Delete (#)' }).click()
   await expect.element(row(second)).toHaveFocus()
+  await reader.getByRole('button', { name: 'Star (S)' }).click()
+  await userEvent.tab()
+  await expect.element(reader.getByRole('button', { name: 'Archive (E)' })).toHaveFocus()
 })
 
 test.each([150, 400])(

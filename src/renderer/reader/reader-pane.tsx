@@ -8,7 +8,6 @@ import { EmptyNote } from '../kit/empty-note.tsx'
 import { READER_PLACE } from '../kit/pane-widths.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type Conversation, useConversation } from '../mailbox/use-conversation.ts'
-import { MAIL_ROW } from '../state/mail-row.ts'
 import { useUi } from '../state/ui.ts'
 import { useAutoMarkRead } from './auto-mark-read.ts'
 import { ConversationView } from './conversation-view.tsx'
@@ -56,15 +55,15 @@ export function ReaderPane() {
 }
 
 /**
- * Whoever clicks a button goes on where they were. With the keyboard on it, the space bar would press it again: delete
- * the next mail, or fold what has just opened.
+ * Whoever clicks a button goes on reading, or writing. With the keyboard on it, the space bar would press it again:
+ * delete the next mail, or fold what has just opened. The Tab key still goes on from there.
  */
 function keepKeyboard(event: FocusEvent<HTMLElement, HTMLElement>): void {
   const { target, relatedTarget, currentTarget } = event
   if (!target.matches('button:active:not(.select-text)')) return
-  // It is no place to come back to, and neither is a button that was clicked before, or the search field.
+  // It is no place to come back to.
   event.stopPropagation()
-  if (relatedTarget?.matches(currentTarget.contains(relatedTarget) ? ':not(button)' : MAIL_ROW)) {
+  if (relatedTarget?.matches('input, textarea, [contenteditable]') && currentTarget.contains(relatedTarget)) {
     relatedTarget.focus({ preventScroll: true })
   } else target.blur()
 }
