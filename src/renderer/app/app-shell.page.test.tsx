@@ -217,6 +217,16 @@ test('after a click in the reader the keyboard is with the mail, not on the butt
   await expect.element(reader.getByRole('button', { name: 'Archive (E)' })).toHaveFocus()
 })
 
+test('after a letter that was begun by a click the keyboard is with the mail', async () => {
+  useApp.setState({ accounts: await getBridge().accounts.list() })
+  onTestFinished(() => useApp.setState({ accounts: [] }))
+  await row(first).click()
+  await page.getByRole('button', { name: /^Compose/ }).click()
+  await expect.element(page.getByRole('combobox', { name: 'To' })).toHaveFocus()
+  await page.getByRole('button', { name: 'Minimize' }).click()
+  await expect.element(row(first)).toHaveFocus()
+})
+
 test.each([150, 400])(
   'a double click of %d ms corrects whom it has first hit, though they move away',
   async (apart) => {

@@ -51,10 +51,12 @@ export function keepKeyboardPlace(): () => void {
 
   const onFocusIn = ({ target }: FocusEvent) => {
     if (!(target instanceof HTMLElement) || isDialog(target) || target.matches('[role="separator"]')) return
-    const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(MAIL_ROW)))
-    visited = [...others, target].slice(-MAX_VISITED)
     const home = target.closest<HTMLElement>(HOME)
     if (home) homes.set(target, home)
+    // Nobody goes back to what they have clicked: there, the space bar would press it again.
+    if (target.matches(`button:active:not(${MAIL_ROW})`)) return
+    const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(MAIL_ROW)))
+    visited = [...others, target].slice(-MAX_VISITED)
   }
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget !== null || !(target instanceof HTMLElement)) return

@@ -93,8 +93,6 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
     if (!currentTarget.contains(target)) return
     if (target.matches('input, [contenteditable]')) lastField.current = target
     else if (currentTarget.matches(':active')) {
-      // It is no place to come back to.
-      event.stopPropagation()
       // A click beside selected text lets go of it.
       if (target === currentTarget) editor?.commands.setTextSelection(editor.state.selection.to)
       goOnWriting()

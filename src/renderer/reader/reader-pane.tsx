@@ -61,8 +61,6 @@ export function ReaderPane() {
 function keepKeyboard(event: FocusEvent<HTMLElement, HTMLElement>): void {
   const { target, relatedTarget, currentTarget } = event
   if (!target.matches('button:active:not(.select-text)')) return
-  // It is no place to come back to.
-  event.stopPropagation()
   if (relatedTarget?.matches('input, textarea, [contenteditable]') && currentTarget.contains(relatedTarget)) {
     relatedTarget.focus({ preventScroll: true })
   } else target.blur()
