@@ -4,6 +4,8 @@ import { type PageSelection, readPageSelection, sameSelection } from './page-sel
 /** A selection that is made with the keys is read once it has rested so long. */
 const SETTLE_MS = 150
 
+const WRITABLE = 'input, textarea, [contenteditable]'
+
 export interface SelectionWatch {
   /** Forgets the selection; the text stays selected. */
   clear(): void
@@ -80,8 +82,10 @@ export function watchSelection({ toolbar, onChange, onKey }: Watcher): Selection
       if (!inToolbar(target)) set(null)
     })
     on('pointerup', released)
-    on('focusin', () => {
+    on('focusin', ({ target }) => {
       justEntered = true
+      // A mail's text stays selected while a letter is begun by key. Tab and Escape are meant for that letter now.
+      if (!inToolbar(target) && target !== current?.anchorStart.node && (target as Element).matches(WRITABLE)) clear()
     })
     on('keydown', (event) => {
       // No release is heard after a press that opened the system's menu or began to drag something.
