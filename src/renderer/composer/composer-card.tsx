@@ -99,6 +99,11 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
     }
   }
   const pickFiles = () => picker.current?.click()
+  // The file dialog gives the keyboard back, and the writer goes on with the text.
+  const pressPaperclip = () => {
+    editor?.view.focus()
+    pickFiles()
+  }
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Tab' && !event.shiftKey) goToNextField(event)
     if (isSendShortcut(event)) void sendComposer()
@@ -137,8 +142,6 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
             void attachFiles(Array.from(target.files ?? []))
             // Or choosing the same file again would be no change.
             target.value = ''
-            // The dialog gives the keyboard back to the button, and the writer goes on writing.
-            if (document.activeElement instanceof HTMLButtonElement) editor?.commands.focus()
           }}
         />
         <div className="flex min-h-0 flex-1 scroll-pb-14 flex-col overflow-y-auto rounded-3xl">
@@ -150,7 +153,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
           <ComposeOptions draft={draft} />
           {/* In a low window the rest scrolls behind it. */}
           <div className={`bottom-0 bg-surface [@media(min-height:400px)]:sticky ${fills ? belowNotices : ''}`}>
-            <AiBar editor={editor} accountId={draft.accountId} onAttach={pickFiles} />
+            <AiBar editor={editor} accountId={draft.accountId} onAttach={pressPaperclip} />
           </div>
         </div>
         {dragging && <DropOverlay />}

@@ -110,6 +110,15 @@ test('a click beside the fields or on a button leads to where the cursor was', a
   await expect.element(subject).toHaveFocus()
 })
 
+test('whoever attaches a file goes on with the text', async () => {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockReturnValue()
+  await openComposer('new')
+  await page.getByRole('textbox', { name: 'Subject' }).click()
+  await page.getByRole('button', { name: /^Add attachment/ }).click()
+  await userEvent.keyboard('Dear Ann')
+  expect(compose().draft).toMatchObject({ subject: '', text: 'Dear Ann' })
+})
+
 test('a menu that was opened by mouse can be used by key', async () => {
   await openComposer('reply', makeMessage())
   await expect.element(body()).toHaveFocus()
