@@ -1,6 +1,6 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
-import { isInSent } from '../insights/replies/answers.ts'
 import { confirmAction } from '../kit/confirm.tsx'
+import { isInSent } from '../mailbox/folders.ts'
 import { accountWrittenTo, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'

@@ -6,6 +6,8 @@ import { getBridge } from '../state/bridge.ts'
 import type { View } from '../state/view.ts'
 import { db } from '../store/database.ts'
 import { savedFolderList, saveFolderList } from '../store/folder-list.ts'
+import { INBOX } from '../store/mail-identity.ts'
+import type { MessageRow } from '../store/message-row.ts'
 import { type OrderedFolder, orderFolders } from './folder-order.ts'
 import { leaveGoneFolders } from './gone-folders.ts'
 
@@ -116,6 +118,15 @@ export function lacksFolder(accountId: string, role: SpecialUse): boolean {
 
 export function folderRole(accountId: string, path: string): SpecialUse | undefined {
   return findFolder(accountId, path)?.specialUse
+}
+
+/** Outside Sent, anyone can pose as the user. */
+export function isInSent({
+  accountId,
+  folder,
+  gmailLabelIds
+}: Pick<MessageRow, 'accountId' | 'folder' | 'gmailLabelIds'>): boolean {
+  return folder !== INBOX && (gmailLabelIds?.includes('SENT') || folderRole(accountId, folder) === 'sent')
 }
 
 /** The folder with this role in each account that has one. */

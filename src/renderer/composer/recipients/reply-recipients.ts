@@ -1,8 +1,8 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey, sameEmail } from '../../../shared/email-address.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
-import { isInSent } from '../../insights/replies/answers.ts'
 import { posesAsAnother } from '../../kit/people.ts'
+import { isInSent } from '../../mailbox/folders.ts'
 
 type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo' | 'accountId' | 'folder' | 'gmailLabelIds'>
 

@@ -1,6 +1,6 @@
 import { emailKey, type MailAddress } from '../../../shared/email-address.ts'
 import { deriveThreadId } from '../../../shared/thread-id.ts'
-import { folderRole, hasFolderList } from '../../mailbox/folders.ts'
+import { hasFolderList, isInSent } from '../../mailbox/folders.ts'
 import { db } from '../../store/database.ts'
 import { INBOX, messageIdentity } from '../../store/mail-identity.ts'
 import type { MessageRow } from '../../store/message-row.ts'
@@ -56,12 +56,4 @@ function isAnswer({ inReplyTo, references, to, cc }: Letter, question: Question)
 
 function isSameId(id: string | undefined, messageId: string): boolean {
   return id?.trim().toLowerCase() === messageId.trim().toLowerCase()
-}
-
-export function isInSent({
-  accountId,
-  folder,
-  gmailLabelIds
-}: Pick<MessageRow, 'accountId' | 'folder' | 'gmailLabelIds'>): boolean {
-  return folder !== INBOX && (gmailLabelIds?.includes('SENT') || folderRole(accountId, folder) === 'sent')
 }
