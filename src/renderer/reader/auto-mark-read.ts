@@ -13,15 +13,13 @@ const LEAST_IN_SIGHT = 160
 /** What has come into the shown conversation since it was opened. */
 let arrivals: ReadonlySet<string> = new Set()
 
-/** What came further down than anybody has scrolled until now. */
 export function unseenAnswers(): ReadonlySet<string> {
-  return new Set([...arrivals].filter((id) => !settledMarks.has(id) && isBelow(id)))
+  return new Set([...arrivals].filter((id) => !settledMarks.has(id) && isUnseen(id)))
 }
 
 /**
- * Marks what is unread in a conversation as read once it has been on screen for a moment. The reader doesn't go to what
- * comes meanwhile: further down, nobody has seen it before they scroll there, and behind another window before they
- * come back. Returns the newest that has been seen.
+ * Marks what is unread in a conversation as read once it has been on screen for a moment. Returns the newest that has
+ * been seen: the one that is answered.
  */
 export function useAutoMarkRead(conversation: Conversation | null | undefined): MessageRow | undefined {
   const key = conversation?.key
@@ -38,7 +36,6 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
     if (messages.every(({ id }) => settledMarks.has(id))) return
     // Until all are read: scrolling brings the others into sight, and so does a draft that is closed.
     const timer = setInterval(() => {
-      const isUnseen = (id: string) => arrivals.has(id) && (!document.hasFocus() || isBelow(id))
       const unread = messages.filter(({ id }) => !settledMarks.has(id) && !isUnseen(id))
       for (const { id } of unread) settledMarks.add(id)
       if (unread.length > 0) markOpenedRead(unread).catch(toastError)
@@ -47,6 +44,14 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
   }, [conversation, opened])
 
   return conversation?.messages.findLast(({ id, flags }) => flags.seen || opened.has(id))
+}
+
+/**
+ * The reader doesn't go to what comes meanwhile: further down, nobody has seen it before they scroll there, and behind
+ * another window before they come back.
+ */
+function isUnseen(id: string): boolean {
+  return arrivals.has(id) && (!document.hasFocus() || isBelow(id))
 }
 
 /** Whether a message begins further down than one can read it. */
