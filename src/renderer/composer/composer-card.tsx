@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { Paperclip } from 'lucide-react'
 import { motion, useIsPresent } from 'motion/react'
 import { type FocusEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { isTyping } from '../kit/is-typing.ts'
 import { BELOW_NOTICES, linkButton } from '../kit/styles.ts'
 import { useApp } from '../state/app.ts'
 import { isAttachShortcut } from './body-editor.ts'
@@ -91,7 +92,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
     const { target, currentTarget } = event
     // A menu opens while its button is pressed, and has the keyboard until it closes.
     if (!currentTarget.contains(target)) return
-    if (target.matches('input, [contenteditable]')) lastField.current = target
+    if (isTyping(target)) lastField.current = target
     else if (currentTarget.matches(':active')) {
       // A click beside selected text lets go of it.
       if (target === currentTarget) editor?.commands.setTextSelection(editor.state.selection.to)

@@ -5,6 +5,7 @@ import { Composer } from '../composer/composer.tsx'
 import { EMAIL_MIN_HEIGHT } from '../composer/composer-height.ts'
 import { useLabels } from '../insights/labels/use-labels.ts'
 import { EmptyNote } from '../kit/empty-note.tsx'
+import { isTyping } from '../kit/is-typing.ts'
 import { READER_PLACE } from '../kit/pane-widths.ts'
 import { INNER_FOCUS_RING } from '../kit/styles.ts'
 import { type Conversation, useConversation } from '../mailbox/use-conversation.ts'
@@ -61,7 +62,7 @@ export function ReaderPane() {
 function keepKeyboard(event: FocusEvent<HTMLElement, HTMLElement>): void {
   const { target, relatedTarget, currentTarget } = event
   if (!target.matches('button:active:not(.select-text)')) return
-  if (relatedTarget?.matches('input, textarea, [contenteditable]') && currentTarget.contains(relatedTarget)) {
+  if (relatedTarget && currentTarget.contains(relatedTarget) && isTyping(relatedTarget)) {
     relatedTarget.focus({ preventScroll: true })
   } else target.blur()
 }

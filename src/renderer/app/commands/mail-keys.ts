@@ -1,5 +1,6 @@
 import { isSending, useCompose } from '../../composer/compose-store.ts'
 import { openComposer } from '../../composer/open-composer.ts'
+import { isTyping } from '../../kit/is-typing.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
 import type { MailAction } from '../../mail-actions/mail-action.ts'
 import { unseenAnswers } from '../../reader/auto-mark-read.ts'
@@ -8,7 +9,7 @@ import { useUi } from '../../state/ui.ts'
 import { db } from '../../store/database.ts'
 import { listedRow } from '../../store/live-rows.ts'
 import { checkedMessages } from '../../sync/conversation-actions.ts'
-import { isAskingAssistant, isTyping } from './on-screen.ts'
+import { isAskingAssistant } from './on-screen.ts'
 import { openForTyping } from './typed-ahead.ts'
 
 const next = () => step(1)

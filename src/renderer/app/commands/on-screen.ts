@@ -18,11 +18,6 @@ export function topmostDialog(): Element | undefined {
   return Array.from(document.querySelectorAll(DIALOG)).at(-1)
 }
 
-/** Whether keys go into a text. */
-export function isTyping(target: EventTarget | null = document.activeElement): boolean {
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
-}
-
 /**
  * What the compose card holds counts here, and so does a panel beside selected text. The card itself has the keyboard
  * while its letter is being sent, and keys are meant for the mail by then.

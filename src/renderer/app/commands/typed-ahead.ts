@@ -1,6 +1,7 @@
 import { useCompose } from '../../composer/compose-store.ts'
+import { isTyping } from '../../kit/is-typing.ts'
 import { useUi } from '../../state/ui.ts'
-import { isInDialog, isTyping } from './on-screen.ts'
+import { isInDialog } from './on-screen.ts'
 
 /** So long a draft may take to be drawn, whose editor may still be loading. */
 const PATIENCE_MS = 3000

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { isFoldedAway, isSending, useCompose } from '../../composer/compose-store.ts'
 import { sendComposer } from '../../composer/sending/send-composer.ts'
+import { isTyping } from '../../kit/is-typing.ts'
 import { latinKey } from '../../kit/latin-key.ts'
 import { actionOfKey } from '../../mail-actions/keys.ts'
 import { getBridge } from '../../state/bridge.ts'
@@ -12,7 +13,7 @@ import { undoUnannounced } from '../../sync/early-undo.ts'
 import { handleAssistantKey, isKeyForAssistant } from './assistant-keys.ts'
 import { runDesktopCommand } from './desktop-commands.ts'
 import { runMailKey, takesMailKey } from './mail-keys.ts'
-import { isBlocked, isInDialog, isInMailList, isMailListShown, isTyping } from './on-screen.ts'
+import { isBlocked, isInDialog, isInMailList, isMailListShown } from './on-screen.ts'
 import { scrollMail } from './scroll-mail.ts'
 
 /** The window's keys, for as long as the layout is there. */

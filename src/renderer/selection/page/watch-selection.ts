@@ -1,10 +1,9 @@
+import { isTyping } from '../../kit/is-typing.ts'
 import { useSelectionDocuments } from '../../state/selection-documents.ts'
 import { type PageSelection, readPageSelection, sameSelection } from './page-selection.ts'
 
 /** A selection that is made with the keys is read once it has rested so long. */
 const SETTLE_MS = 150
-
-const WRITABLE = 'input, textarea, [contenteditable]'
 
 export interface SelectionWatch {
   /** Forgets the selection; the text stays selected. */
@@ -85,7 +84,7 @@ export function watchSelection({ toolbar, onChange, onKey }: Watcher): Selection
     on('focusin', ({ target }) => {
       justEntered = true
       // A mail's text stays selected while a letter is begun by key. Tab and Escape are meant for that letter now.
-      if (!inToolbar(target) && target !== current?.anchorStart.node && (target as Element).matches(WRITABLE)) clear()
+      if (!inToolbar(target) && target !== current?.anchorStart.node && isTyping(target)) clear()
     })
     on('keydown', (event) => {
       // No release is heard after a press that opened the system's menu or began to drag something.
