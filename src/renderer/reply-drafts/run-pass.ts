@@ -98,9 +98,9 @@ async function draftRecentMail(manual: boolean): Promise<ReplyPassResult> {
 
 /** Mail whose reply took the AI too long waits for a day; when the user asks, it only comes last. */
 async function slowestLast(candidates: readonly Candidate[], manual: boolean): Promise<readonly Candidate[]> {
-  const failures = await recentFailures()
-  const isSlow = ({ key }: Candidate) => failures.has(key)
-  return [...candidates.filter((mail) => !isSlow(mail)), ...(manual ? candidates.filter(isSlow) : [])]
+  const known = await recentFailures()
+  const { slow = [], others = [] } = Object.groupBy(candidates, ({ key }) => (known.has(key) ? 'slow' : 'others'))
+  return manual ? [...others, ...slow] : others
 }
 
 /** What a reply remembers of the mail that it answers. */
