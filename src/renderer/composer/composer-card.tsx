@@ -129,7 +129,7 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
         className={`no-drag relative mx-3 mb-4 flex flex-col rounded-3xl border-[0.5px] border-line bg-surface shadow-float outline-hidden ${fills ? 'min-h-0 flex-1' : `shrink-0 ${belowNotices}`}`}
         onKeyDown={pressKey}
         onFocus={takeFocus}
-        // After a letter that couldn't be sent it has the keyboard already, and would take it silently.
+        // After a letter that couldn't be sent the card has the keyboard already, and a click would bring it no focus.
         onMouseDown={({ currentTarget }) => currentTarget === document.activeElement && currentTarget.blur()}
         {...handlers}
       >

@@ -77,7 +77,7 @@ function FieldRow({ label, children }: { readonly label: string; readonly childr
   )
 }
 
-/** Whoever clicks on a field's name types into it. Elsewhere the letters would be shortcuts. */
+/** Whoever clicks on a field's name types into that field, wherever they were writing. */
 function goToField(event: MouseEvent): void {
   event.preventDefault()
   event.currentTarget.parentElement?.querySelector('input')?.focus()

@@ -18,7 +18,10 @@ interface ComposerOptions {
   readonly all?: boolean
 }
 
-/** Opens a draft and answers whether it did: the user may keep the one being written. The mail must come with its body. */
+/**
+ * Opens a draft and answers whether it did: the user may keep the one being written. A mail that is answered or
+ * forwarded must come with its body. A new letter only leaves from the mailbox that an answer to the mail would.
+ */
 export async function openComposer(
   mode: ComposeMode,
   mail?: MailMessage,

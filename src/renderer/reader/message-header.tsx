@@ -30,7 +30,7 @@ export function MessageHeader({ message, account, onCollapse }: MessageHeaderPro
   const sender = <NameLine {...senderLine(message)} />
   const address = formatAddress(message.from)
   const collapse = (event: MouseEvent<HTMLElement>) => {
-    // A press has to take the keyboard here, or it could select no text.
+    // Its text can be selected, so a press takes the keyboard here, and the space bar would press it again.
     if (event.detail > 0) event.currentTarget.blur()
     if (!isSelecting(event)) onCollapse?.()
   }
