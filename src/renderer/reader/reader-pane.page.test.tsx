@@ -202,6 +202,17 @@ test('each action takes its own share of the conversation', async () => {
   await expect.poll(() => flags('seen')).toEqual([true, true, false, false])
 })
 
+test('who archives one mail after the other by mouse deletes none', async () => {
+  const other = makeMessage({ uid: 9, threadId: 'other', subject: 'Dinner' })
+  await open([mail(1, { cc: [{ email: 'zoe@example.org' }] }), other], 1)
+  await expect.element(button(/^Reply all \(/)).toBeEnabled()
+  const { left, top } = button('Archive (E)').element().getBoundingClientRect()
+  await button('Archive (E)').click()
+  await expect.element(page.getByRole('heading', { level: 1 })).toHaveTextContent('Dinner')
+  await expect.element(button(/^Reply all \(/)).toBeDisabled()
+  expect(document.elementFromPoint(left + 5, top + 16)?.closest('button')).toBe(button('Archive (E)').element())
+})
+
 test('snoozing opens the next conversation', async () => {
   const other = makeMessage({ uid: 9, threadId: 'other', subject: 'Dinner' })
   await open([mail(1), other], 1)

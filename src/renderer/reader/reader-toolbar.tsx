@@ -40,7 +40,7 @@ export function ReaderToolbar({ message, replyTarget, onRemoved }: ReaderToolbar
       className={`drag-region flex h-[68px] shrink-0 items-center pr-window-controls pl-4 ${hasWideBar() ? 'gap-3' : 'gap-2'}`}
     >
       <PaneGroup hasConversation={message !== undefined} />
-      <AnswerGroup message={message} replyTarget={isWide ? replyTarget : undefined} />
+      <AnswerGroup message={message} replyTarget={replyTarget} isWide={isWide} />
       <FileGroup message={message} onRemoved={onRemoved} />
       <ToolbarMenu
         button={
@@ -78,12 +78,17 @@ function PaneGroup({ hasConversation }: { readonly hasConversation: boolean }) {
   )
 }
 
-function AnswerGroup({ message, replyTarget }: Pick<ReaderToolbarProps, 'message' | 'replyTarget'>) {
+interface AnswerGroupProps extends Pick<ReaderToolbarProps, 'message' | 'replyTarget'> {
+  readonly isWide: boolean
+}
+
+function AnswerGroup({ message, replyTarget, isWide }: AnswerGroupProps) {
   const canReplyAll = useCanReplyAll(replyTarget)
   return (
     <ToolbarGroup label="Answer">
       <ActionButton action={reply} message={message} />
-      {canReplyAll && <ActionButton action={replyAll} message={message} />}
+      {/* It never goes away: where "Archive" was, whoever clears a list by mouse would meet "Delete". */}
+      {isWide && <ActionButton action={replyAll} message={canReplyAll ? message : undefined} />}
       <ActionButton action={forward} message={message} />
     </ToolbarGroup>
   )
