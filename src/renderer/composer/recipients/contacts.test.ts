@@ -78,6 +78,16 @@ test.each([
   expect(suggestContacts(people, query, new Set())).toEqual(expected.map((index) => people[index]))
 })
 
+test.each([
+  ['ann l', ['Lee, Ann (IT)', 'Ann Long']],
+  ['a lee', ['Lee, Ann (IT)']],
+  ['van der b', ['van der Berg, Jan', 'van der Meer, Bea']]
+])('“%s” means, in this order: %j', (query, expected) => {
+  const names = ['van der Meer, Bea', 'Lee, Ann (IT)', 'Ann Long', 'van der Berg, Jan']
+  const known = names.map((name) => ({ address: { name, email: 'x@x.test' }, score: 1 }))
+  expect(suggestContacts(known, query, new Set()).map(({ address }) => address.name)).toEqual(expected)
+})
+
 test('who is in the field already is not suggested again', () => {
   const taken = takenAddresses('"Lee, Ann" <AL@example.org>, ann')
   expect(suggestContacts(people, 'lee', taken, 1)).toEqual([people[1]])

@@ -79,7 +79,12 @@ export function suggestContacts(
     const spellings = [name, name.replace(/\s/g, ''), email]
     if (spellings.some((text) => hasWordLike(text, wanted))) found.push(contact)
     // "Ann Lee" may be written "Lee, Dr. Ann".
-    else if (words.length > 1 && hasWords(plainLetters(name), words)) others.push(contact)
+    else if (words.length > 1 && hasWords(plainLetters(name), words)) {
+      // By "Ann L", "Lee, Ann (IT)" is meant no less than a stranger called "Ann Long".
+      const givenFirst = plainLetters(name).replace(/^([^,]+), ([^ ]+).*/, '$2 $1')
+      const matches = givenFirst.startsWith(wanted) ? found : others
+      matches.push(contact)
+    }
   }
   return [...found, ...others].slice(0, limit)
 }
