@@ -223,6 +223,7 @@ test('after a letter that was begun by a click the keyboard is with the mail', a
   await row(first).click()
   await page.getByRole('button', { name: /^Compose/ }).click()
   await expect.element(page.getByRole('combobox', { name: 'To' })).toHaveFocus()
+  await page.getByRole('region', { name: 'Reader' }).getByRole('button', { name: 'Star (S)' }).click()
   await page.getByRole('button', { name: 'Minimize' }).click()
   await expect.element(row(first)).toHaveFocus()
 })

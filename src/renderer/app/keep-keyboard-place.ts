@@ -78,7 +78,8 @@ export function keepKeyboardPlace(): () => void {
     else goBackFrom(left)
     if (!successor && left.isConnected && left.matches(':disabled')) returnOnceEnabled(left, signal)
   }
-  document.addEventListener('focusin', onFocusIn, { signal })
+  // Before the reader and the composer lead elsewhere: by then, no button shows any more that it was clicked.
+  document.addEventListener('focusin', onFocusIn, { capture: true, signal })
   document.addEventListener('focusout', onFocusOut, { signal })
   const stopFollowing = useUi.subscribe(({ selectedMailId }, previous) => {
     if (selectedMailId === null || selectedMailId === previous.selectedMailId) return
