@@ -217,6 +217,27 @@ test('after a click in the reader the keyboard is with the mail, not on the butt
   await expect.element(reader.getByRole('button', { name: 'Archive (E)' })).toHaveFocus()
 })
 
+test('after a tap on the answer to an invitation the space bar doesn’t send it again', async () => {
+  const accounts = await getBridge().accounts.list()
+  useApp.setState({ accounts })
+  const answer = vi.spyOn(getBridge().mail, 'respondToInvite')
+  answer.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  onTestFinished(() => {
+    answer.mockRestore()
+    useApp.setState({ accounts: [] })
+  })
+  const meeting = { uid: 'tea', title: 'Tea', start: 0, end: 3_600_000, allDay: false, sequence: 0 }
+  await putMessages(db, [
+    { ...first, to: accounts, calendar: { ...meeting, method: 'REQUEST', status: 'needs-action' } }
+  ])
+  await row(first).click()
+  await page.getByRole('button', { name: 'Yes' }).click()
+  await expect.element(page.getByRole('button', { name: 'Accepted' })).toBeEnabled()
+  await press(' ')
+  await expect.element(row(first)).toHaveFocus()
+  expect(answer).toHaveBeenCalledOnce()
+})
+
 test('after a letter that was begun by a click the keyboard is with the mail', async () => {
   useApp.setState({ accounts: await getBridge().accounts.list() })
   onTestFinished(() => useApp.setState({ accounts: [] }))
