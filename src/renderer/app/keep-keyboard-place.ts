@@ -53,8 +53,8 @@ export function keepKeyboardPlace(): () => void {
     if (!(target instanceof HTMLElement) || isDialog(target) || target.matches('[role="separator"]')) return
     const home = target.closest<HTMLElement>(HOME)
     if (home) homes.set(target, home)
-    // Nobody goes back to what they have clicked: there, the space bar would press it again.
-    if (target.matches(`button:active:not(${MAIL_ROW})`)) return
+    // Beside the mail, nobody goes back to what they have clicked: there, the space bar would press it again.
+    else if (target.matches(`button:active:not(${MAIL_ROW})`)) return
     const others = visited.filter((element) => element !== target && (element.isConnected || element.matches(MAIL_ROW)))
     visited = [...others, target].slice(-MAX_VISITED)
   }
