@@ -76,8 +76,8 @@ export function keepKeyboardPlace(): () => void {
     const successor = successorOf(left)
     if (successor) successor.focus()
     else goBackFrom(left)
-    const cameByKey = visited.includes(left)
-    if (!successor && cameByKey && left.isConnected && left.matches(':disabled')) returnOnceEnabled(left, signal)
+    const isPlace = visited.includes(left)
+    if (!successor && isPlace && left.isConnected && left.matches(':disabled')) returnOnceEnabled(left, signal)
   }
   // Before the reader and the composer lead elsewhere: by then, no button shows any more that it was clicked.
   document.addEventListener('focusin', onFocusIn, { capture: true, signal })

@@ -83,7 +83,8 @@ export function watchSelection({ toolbar, onChange, onKey }: Watcher): Selection
     on('pointerup', released)
     on('focusin', ({ target }) => {
       justEntered = true
-      // A mail's text stays selected while a letter is begun by key. Tab and Escape are meant for that letter now.
+      // A mail's text stays selected while a letter is begun by key. Tab and Escape are meant for that letter now. Whoever
+      // comes back to a field whose own text is selected still has its tools.
       if (!inToolbar(target) && target !== current?.anchorStart.node && isTyping(target)) clear()
     })
     on('keydown', (event) => {
