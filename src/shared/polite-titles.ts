@@ -3,7 +3,7 @@
  * could be a name itself is a title only with its full stop.
  */
 const TITLES: Readonly<Record<string, string>> = {
-  en: 'mr mrs ms mx miss dr prof professor sir rev. jr inc ltd',
+  en: 'mr mrs ms mx miss dr prof professor sir rev. jr inc ltd esq msc bsc',
   de: 'herr frau dipl.-ing. dr.-ing. ing. mag. med. jur. phil. rer. nat. h.c.',
   fr: 'mme mlle madame monsieur pr. me.',
   es: 'sr sra srta dra lic. arq. profa',
@@ -22,16 +22,19 @@ const TITLES: Readonly<Record<string, string>> = {
 
 const KNOWN = new Set(Object.values(TITLES).flatMap((titles) => titles.split(' ')))
 
-/** Ends as "PhD", "M.D." and "LLC" do. */
-const ABBREVIATION = /[\p{Lu}.]$/u
+/** Ends as "PhD", "M.D." and "LLC" do, or gives a choice as "she/her" does. */
+const NO_NAME = /[\p{Lu}.]$|\//u
 
 /**
  * In "García López, Ana" it stands behind the comma; in "Ann Lee, PhD" it doesn't. In "LEE, ANN" capitals tell nothing.
  * Who gives nothing but titles keeps them.
  */
 export function givenName(name: string): string {
-  const [first = name, behind = first] = name.split(',').flatMap(firstWord)
-  return ABBREVIATION.test(behind) && !ABBREVIATION.test(first) ? first : behind
+  const [first = name, behind = first] = name
+    .replace(/\([^()]*\)/g, '')
+    .split(',')
+    .flatMap(firstWord)
+  return NO_NAME.test(behind) && !NO_NAME.test(first) ? first : behind
 }
 
 function firstWord(part: string): string | [] {

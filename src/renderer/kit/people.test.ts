@@ -32,6 +32,9 @@ test.each([
 
 test.each([
   ['Ann Lee, PhD', 'Ann'],
+  ['Ann Lee, MSc', 'Ann'],
+  ['Ann Lee, she/her', 'Ann'],
+  ['Ann Lee (HR, Berlin)', 'Ann'],
   ['Lee, Ann', 'Ann'],
   ['LEE, ANN', 'ANN'],
   ['van der Berg, Anna', 'Anna'],
