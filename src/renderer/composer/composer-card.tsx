@@ -80,6 +80,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
   const goOnWriting = () => {
     const field = lastField.current
     if (field?.matches('input:enabled') && field.isConnected) field.focus({ preventScroll: true })
+    // While the AI writes, the editor itself takes no focus, and the letters typed next would be shortcuts.
+    else if (useCompose.getState().ai.status === 'streaming') editor?.view.dom.focus({ preventScroll: true })
     else editor?.view.focus()
   }
   const restore = () => {
@@ -92,7 +94,8 @@ export function ComposerCard({ draft, fill }: ComposerCardProps) {
     const { target, currentTarget } = event
     // A menu opens while its button is pressed, and has the keyboard until it closes.
     if (!currentTarget.contains(target)) return
-    if (isTyping(target)) lastField.current = target
+    // The text is a place to write also while it is the AI's.
+    if (isTyping(target) || target === editor?.view.dom) lastField.current = target
     else if (currentTarget.matches(':active')) {
       // A click beside selected text lets go of it.
       if (target === currentTarget) editor?.commands.setTextSelection(editor.state.selection.to)

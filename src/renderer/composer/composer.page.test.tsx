@@ -110,6 +110,23 @@ test('a click beside the fields or on a button leads to where the cursor was', a
   await expect.element(subject).toHaveFocus()
 })
 
+test('a click leads into the text while the AI writes, but not once the letter is on its way', async () => {
+  await openComposer('reply', makeMessage())
+  await expect.element(body()).toHaveFocus()
+  compose().setAi({ status: 'streaming' })
+  await page.getByRole('textbox', { name: 'Subject' }).click()
+  await body().click()
+  await expect.element(body()).toHaveFocus()
+  await page.getByRole('button', { name: 'Expand' }).click()
+  compose().setAi({ status: 'idle' })
+  await userEvent.keyboard('Gladly')
+  const { draft, restate } = compose()
+  expect(draft?.text).toBe('Gladly')
+  if (draft) restate({ ...draft, sendingSince: 1 })
+  await page.getByRole('button', { name: 'Show the email' }).click()
+  await expect.element(body()).not.toHaveFocus()
+})
+
 test('whoever attaches a file goes on with the text', async () => {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockReturnValue()
   await openComposer('new')
