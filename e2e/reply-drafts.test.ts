@@ -241,7 +241,7 @@ test('the user reads why nothing is drafted or synced, and loses nothing', async
   user.quota.used = user.quota.limit
   await card('Coffee?').getByRole('textbox').fill('With milk.')
   await shown('Your Pelliwick service doesn’t sync reply drafts. They stay on this device.')
-  await button('Write again').click()
+  await card('Coffee?').getByRole('button', { name: 'Write again' }).click()
   await desk.page.getByRole('alertdialog').getByRole('button', { name: 'Write again' }).click()
   await shown('Upgrade to keep drafting AI replies')
   await shown('Your Pelliwick AI quota is used up, so no replies are being drafted right now.')
