@@ -1,6 +1,8 @@
 import { useEffect, useMemo } from 'react'
+import { sameEmail } from '../../shared/email-address.ts'
 import { settledMarks } from '../mail-actions/read-mark.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
+import { accountById, useApp } from '../state/app.ts'
 import { toastError } from '../state/toast-error.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { markOpenedRead } from '../sync/set-flags.ts'
@@ -10,7 +12,7 @@ export const MARK_READ_DELAY_MS = 800
 /** Of a message that shows less, the reply buttons leave no more than the sender in sight. */
 const LEAST_IN_SIGHT = 160
 
-/** What has come into the shown conversation since it was opened. */
+/** What others have sent into the shown conversation since it was opened. */
 let arrivals: ReadonlySet<string> = new Set()
 
 export function unseenAnswers(): ReadonlySet<string> {
@@ -22,6 +24,7 @@ export function unseenAnswers(): ReadonlySet<string> {
  * been seen: the one that is answered.
  */
 export function useAutoMarkRead(conversation: Conversation | null | undefined): MessageRow | undefined {
+  const accounts = useApp(({ accounts }) => accounts)
   const key = conversation?.key
   // biome-ignore lint/correctness/useExhaustiveDependencies: what comes meanwhile stays apart.
   const opened = useMemo(() => new Set(conversation?.messages.map(({ id }) => id)), [key])
@@ -32,7 +35,10 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
     if (!conversation) return
     const messages = [...conversation.messages, ...conversation.repeats]
     for (const { id, flags } of messages) if (flags.seen) settledMarks.add(id)
-    arrivals = new Set(messages.map(({ id }) => id)).difference(opened)
+    // A list, or a copy to oneself, brings one's own letters too.
+    const own = accountById(accounts, conversation.anchor.accountId)?.email ?? ''
+    const fromOthers = messages.filter(({ from }) => !sameEmail(from.email, own))
+    arrivals = new Set(fromOthers.map(({ id }) => id)).difference(opened)
     if (messages.every(({ id }) => settledMarks.has(id))) return
     // Until all are read: scrolling brings the others into sight, and so does a draft that is closed.
     const timer = setInterval(() => {
@@ -41,7 +47,7 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
       if (unread.length > 0) markOpenedRead(unread).catch(toastError)
     }, MARK_READ_DELAY_MS)
     return () => clearInterval(timer)
-  }, [conversation, opened])
+  }, [conversation, opened, accounts])
 
   return conversation?.messages.findLast(({ id, flags }) => flags.seen || opened.has(id))
 }

@@ -287,6 +287,9 @@ test('who answers or archives what they read leaves alone an answer that they ha
     await expect.poll(() => useCompose.getState().draft?.sourceMailId).toBe(idOf(uid))
     useCompose.getState().close()
   }
+  // A list brings one's own letter back.
+  await putMessages(db, [mail(3, { flags: UNREAD, from: { email: 'ME@example.org' } })])
+  await expect.poll(() => document.querySelectorAll('article').length).toBe(3)
   await button('Archive (E)').click()
   await expect.poll(() => db.messages.toCollection().primaryKeys()).toEqual([idOf(2)])
 })
