@@ -39,6 +39,8 @@ test('an open conversation has each message once, from every folder but those se
   const [inbox, reply] = [inThread(1, { messageId: first }), inThread(2, { folder: 'Sent' })]
   const rows = [
     inThread(7, { folder: 'Archive', messageId: first, date: inbox.date }),
+    // Sent from one of the user's mailboxes to the other.
+    inThread(10, { accountId: 'another', folder: 'Sent', messageId: first, date: inbox.date }),
     inbox,
     reply,
     inThread(3, { folder: 'Trash' }),

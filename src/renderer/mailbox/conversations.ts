@@ -111,8 +111,9 @@ export function conversationMessages(
     if (row.accountId !== anchor.accountId) return role === 'sent' && !confined
     return confined ? row.folder === anchor.folder : !SET_APART.includes(role)
   }
-  const distance = ({ id, folder }: MessageRow): number => {
+  const distance = ({ id, accountId, folder }: MessageRow): number => {
     if (id === anchor.id) return 0
+    if (accountId !== anchor.accountId) return 4
     if (folder === anchor.folder) return 1
     return folder === INBOX ? 2 : 3
   }
