@@ -146,9 +146,11 @@ test('a letter that a link in a mail begins is from the mailbox that got the mai
 const person = (name: string) => ({ email: `${name}@example.org` })
 
 test.each([
-  ['to the mailbox that forwarded it', { to: [person('work')], cc: [person('home')] }, 'work'],
+  ['to the mailbox that forwarded it', { to: [person('work')] }, 'work'],
+  ['to the other with a copy for this one', { to: [person('work')], cc: [person('Home')] }, 'home'],
   ['to both', { to: [person('work'), person('Home')] }, 'home'],
   ['to a list', { to: [person('list')] }, 'home'],
+  ['to the other through a list', { to: [person('work'), person('list')], bulk: { listPost: true as const } }, 'home'],
   ['from here to the other', { folder: 'SENT', gmailLabelIds: ['SENT'], to: [person('work')] }, 'home']
 ])('mail %s is answered from the right mailbox', async (_what, fields, expected) => {
   useApp.getState().setAccounts(['work', 'home'].map((id) => ({ id, ...person(id) }) as MailAccount))

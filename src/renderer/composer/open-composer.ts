@@ -1,7 +1,7 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { isInSent } from '../mailbox/folders.ts'
-import { accountWrittenTo, useApp } from '../state/app.ts'
+import { accountToAnswerFrom, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -36,7 +36,7 @@ export async function openComposer(
   }
   if (!(await confirmDiscardCurrent())) return false
   const { accounts } = useApp.getState()
-  const accountId = mail ? accountToAnswerFrom(mail) : accountInView()
+  const accountId = mail ? accountFor(mail) : accountInView()
   const account = accounts.find(({ id }) => id === accountId) ?? accounts[0]
   if (!account) {
     useUi.getState().pushToast({ message: 'Add an email account first.', tone: 'error' })
@@ -99,9 +99,9 @@ function accountInView(): string | undefined {
   return 'accountId' in view ? view.accountId : undefined
 }
 
-/** As for reply cards; but a letter that was sent from here is followed up from here, wherever its copies went. */
-function accountToAnswerFrom(mail: MailMessage): string | undefined {
-  return isInSent(mail) ? mail.accountId : accountWrittenTo(mail, useApp.getState().accounts)?.id
+/** What was sent from here, be it under an alias, is followed up from here. */
+function accountFor(mail: MailMessage): string | undefined {
+  return isInSent(mail) ? mail.accountId : accountToAnswerFrom(mail, useApp.getState().accounts)?.id
 }
 
 /** The composer chose the recipients itself, of a reply or of one to all. */

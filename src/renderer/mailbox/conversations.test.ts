@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
+import type { MailAccount } from '../../shared/mail-account.ts'
 import type { MessageRow } from '../store/message-row.ts'
 import { groupRows } from '../testing/group-rows.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import {
+  answerableMessages,
   conversationItems,
   conversationMessages,
   groupConversations,
@@ -53,6 +55,17 @@ test('an open conversation has each message once, from every folder but those se
   ]
   expect(uids(conversationMessages(reply, rows, roles))).toEqual(['INBOX 1', 'Sent 2', 'Sent 9'])
   expect(uids(conversationMessages(inThread(3, { folder: 'Trash' }), rows, roles))).toEqual(['Trash 3'])
+})
+
+test.each([
+  ['forwarded here from the other', ['other'], 'Sent 3'],
+  ['that came to both', ['other', 'me'], 'Sent 2']
+])('in mail %s, the newest to answer is %s', (_, names, newest) => {
+  const account = (id: string) => ({ id, email: `${id}@example.org` }) as MailAccount
+  const mail = inThread(1, { accountId: 'me', to: names.map(account) })
+  const sent = ['me', 'other'].map((accountId, index) => inThread(index + 2, { accountId, folder: 'Sent' }))
+  const messages = answerableMessages(mail, [mail, ...sent], ['me', 'other'].map(account))
+  expect(uids(messages).at(-1)).toBe(newest)
 })
 
 test('messages without an id of their own are told apart', () => {

@@ -1,5 +1,7 @@
+import type { MailAccount } from '../../shared/mail-account.ts'
 import type { SpecialUse } from '../../shared/mail-message.ts'
 import { isVisibleAttachment } from '../kit/visible-attachments.ts'
+import { accountToAnswerFrom } from '../state/app.ts'
 import type { ConversationRows } from '../store/grouped-rows.ts'
 import { listOrder } from '../store/list-order.ts'
 import { INBOX, messageIdentity } from '../store/mail-identity.ts'
@@ -123,6 +125,19 @@ export function conversationMessages(
     .flatMap(tellForgeriesApart)
     .map((copies) => copies.reduce((nearest, row) => (distance(row) < distance(nearest) ? row : nearest)))
     .sort((a, b) => a.date - b.date || (a.id < b.id ? -1 : Number(a.id > b.id)))
+}
+
+/**
+ * Those that one answers from where one reads the anchor. What another mailbox has sent shows, too, but is that one's to
+ * follow up, unless the answer would leave from there.
+ */
+export function answerableMessages(
+  anchor: MessageRow,
+  messages: readonly MessageRow[],
+  accounts: readonly MailAccount[]
+): readonly MessageRow[] {
+  const sender = accountToAnswerFrom(anchor, accounts)
+  return messages.filter(({ accountId }) => accountId === anchor.accountId || accountId === sender?.id)
 }
 
 /** A crook can forge all that names a message. Where one folder has two that begin differently, they are no copies. */

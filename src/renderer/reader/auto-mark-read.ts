@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { sameEmail } from '../../shared/email-address.ts'
 import { settledMarks } from '../mail-actions/read-mark.ts'
+import { answerableMessages } from '../mailbox/conversations.ts'
 import type { Conversation } from '../mailbox/use-conversation.ts'
 import { accountById, useApp } from '../state/app.ts'
 import { toastError } from '../state/toast-error.ts'
@@ -49,7 +50,9 @@ export function useAutoMarkRead(conversation: Conversation | null | undefined): 
     return () => clearInterval(timer)
   }, [conversation, opened, accounts])
 
-  return conversation?.messages.findLast(({ id, flags }) => flags.seen || opened.has(id))
+  if (!conversation) return undefined
+  const { anchor, messages } = conversation
+  return answerableMessages(anchor, messages, accounts).findLast(({ id, flags }) => flags.seen || opened.has(id))
 }
 
 /**

@@ -5,7 +5,10 @@ import '../kit/theme.css'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import { useCompose } from '../composer/compose-store.ts'
 import { createDemoBridge } from '../demo/demo-bridge.ts'
+import { DEMO_FOLDERS } from '../demo/people.ts'
 import { markUnread } from '../mail-actions/read-mark.ts'
+import { orderFolders } from '../mailbox/folder-order.ts'
+import { useFolders } from '../mailbox/folders.ts'
 import { useApp } from '../state/app.ts'
 import { provideDemoBridge } from '../state/bridge.ts'
 import { useUi } from '../state/ui.ts'
@@ -171,8 +174,11 @@ test('the head of a message folds it, but not its controls or selecting its text
   await expect.poll(openTexts).toEqual(['Text 2'])
 })
 
-test('a message answers itself, the toolbar the newest of all folders', async () => {
-  await open([mail(1, { flags: READ }), mail(2, { flags: READ, folder: 'Sent', uid: 2 })], 1)
+test('a message answers itself, the toolbar the newest of all folders of its mailbox', async () => {
+  useFolders.getState().setList('other', { status: 'ready', folders: orderFolders(DEMO_FOLDERS) })
+  const answers = [mail(2, { folder: 'Sent' }), mail(3, { folder: 'Sent', accountId: 'other' })]
+  await open([mail(1), ...answers].map(asRead), 1)
+  await expect.element(page.getByRole('article').nth(2)).toBeVisible()
   const source = () => useCompose.getState().draft?.sourceMailId
   await page.getByRole('article').first().getByRole('button', { name: 'Reply' }).click()
   await expect.poll(source).toBe(idOf(1))

@@ -87,6 +87,10 @@ test('an invitation that was forwarded between the user’s mailboxes is answere
   await respondToInvite({ ...mail, to: [invited], gmailThreadId: 'thread' }, 'accepted')
   const { accountId, attendee, gmailThreadId } = send.mock.calls[0]?.[0] ?? {}
   expect([accountId, attendee?.email, gmailThreadId]).toEqual(['work', 'me@work.example', undefined])
+
+  // Two people may have their mailboxes here, and each answers for themselves.
+  await respondToInvite({ ...mail, to: [invited], cc: [account] }, 'accepted')
+  expect(send.mock.lastCall?.[0].accountId).toBe(account.id)
 })
 
 test('one that can’t be sent leaves the invitation as it was', async () => {

@@ -3,7 +3,7 @@ import type { MailMessage } from '../../shared/mail-message.ts'
 import { settleRsvpTodos } from '../insights/meeting-todos.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { firstName } from '../kit/people.ts'
-import { accountWrittenTo, useApp } from '../state/app.ts'
+import { accountToAnswerFrom, useApp } from '../state/app.ts'
 import { getBridge } from '../state/bridge.ts'
 import { toastError } from '../state/toast-error.ts'
 import { useUi } from '../state/ui.ts'
@@ -31,7 +31,7 @@ export async function confirmOrganizer({ from, calendar }: Pick<MailMessage, 'fr
 /** Answers an invitation. Only what was sent is stored as the answer: the program may end in the middle. */
 export async function respondToInvite(mail: MailMessage, status: RsvpStatus): Promise<void> {
   const { id, accountId, calendar, gmailThreadId } = mail
-  const account = accountWrittenTo(mail, useApp.getState().accounts)
+  const account = accountToAnswerFrom(mail, useApp.getState().accounts)
   if (!calendar || !account) return
   try {
     await getBridge().mail.respondToInvite({

@@ -5,7 +5,7 @@ import { isEditable, isSending, useCompose } from '../composer/compose-store.ts'
 import { openComposer } from '../composer/open-composer.ts'
 import { beginAiRun, failAiRun, finishAiRun, isAiRun } from '../composer/writing/ai-run.ts'
 import { waitingReplyTo } from '../insights/replies/reply-queue.ts'
-import { accountWrittenTo, useApp } from '../state/app.ts'
+import { accountById, useApp } from '../state/app.ts'
 import { errorMessage } from '../state/error-message.ts'
 import { newId } from '../state/new-id.ts'
 import { useUi } from '../state/ui.ts'
@@ -23,8 +23,7 @@ export async function composeReplyNow(mail: MessageRow): Promise<void> {
   const incoming = (await conversationMembers([mail])).find(({ from }) => !own.has(emailKey(from.email)))
   const target = await getFullMessage(db, (incoming ?? mail).id)
   const { accounts } = useApp.getState()
-  const account = target && accountWrittenTo(target, accounts)
-  if (!target || !account) {
+  if (!target) {
     useUi.getState().pushToast({ message: 'This email is no longer here.', tone: 'error' })
     return
   }
@@ -36,7 +35,8 @@ export async function composeReplyNow(mail: MessageRow): Promise<void> {
   const composer = useCompose.getState()
   if (!isBlankReplyTo(target, composer.draft) || !isEditable(composer)) return
   useUi.getState().keepOpen(mail.id)
-  if (incoming && canWriteReply()) await writeIntoComposer(target, account)
+  const account = accountById(accounts, composer.draft?.accountId ?? '')
+  if (incoming && account && canWriteReply()) await writeIntoComposer(target, account)
 }
 
 function isBlankReplyTo(mail: MessageRow, draft: ComposeDraft | null): boolean {

@@ -82,3 +82,16 @@ export function accountWrittenTo(
     own.find(({ email }) => people.some((person) => sameEmail(person.email, email)))
   return namedIn(to) ?? namedIn(cc) ?? holder
 }
+
+/**
+ * The mailbox that has the mail, unless the mail names only another of the user's, which must have forwarded it. A
+ * mailing list brings its members what names somebody else.
+ */
+export function accountToAnswerFrom(
+  mail: Pick<MailMessage, 'accountId' | 'from' | 'to' | 'cc' | 'bulk'>,
+  accounts: readonly MailAccount[]
+): MailAccount | undefined {
+  const holder = accountById(accounts, mail.accountId)
+  const isNamed = [mail.from, ...mail.to, ...mail.cc].some(({ email }) => sameEmail(email, holder?.email ?? ''))
+  return isNamed || mail.bulk?.listPost ? holder : accountWrittenTo(mail, accounts)
+}

@@ -1,6 +1,7 @@
 import type { MoveTarget } from '../../bridge/mail.ts'
-import { conversationMessages } from '../mailbox/conversations.ts'
+import { answerableMessages, conversationMessages } from '../mailbox/conversations.ts'
 import { folderRole } from '../mailbox/folders.ts'
+import { useApp } from '../state/app.ts'
 import { nextSurvivor } from '../state/selection.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
@@ -170,5 +171,6 @@ export async function newestInConversation(mailId: string, unseen = NONE): Promi
   const row = await db.messages.get(mailId)
   if (!row) return undefined
   const thread = await db.messages.where('threadId').equals(row.threadId).toArray()
-  return getFullMessage(db, (without(unseen, conversationMessages(row, thread, folderRole)).at(-1) ?? row).id)
+  const shown = without(unseen, conversationMessages(row, thread, folderRole))
+  return getFullMessage(db, (answerableMessages(row, shown, useApp.getState().accounts).at(-1) ?? row).id)
 }
