@@ -1,5 +1,5 @@
 import { sameEmail } from '../../shared/email-address.ts'
-import { replyRecipients } from '../composer/recipients/reply-recipients.ts'
+import { ownAddressesFor, replyRecipients } from '../composer/recipients/reply-recipients.ts'
 import { displayName, formatAddress } from '../kit/people.ts'
 import { useApp } from '../state/app.ts'
 import type { MailRef } from '../store/assistant-chat.ts'
@@ -14,7 +14,6 @@ export function useRecipient(answered: MailRef | undefined): string | undefined 
   if (!answered) return undefined
   const { from } = answered
   if (!row) return displayName(from)
-  const ownEmails = accounts.map(({ email }) => email)
-  const { to } = replyRecipients(row, ownEmails, false)
+  const { to } = replyRecipients(row, ownAddressesFor(row, accounts), false)
   return to.map((each) => (sameEmail(each.email, from.email) ? displayName(from) : formatAddress(each))).join(', ')
 }

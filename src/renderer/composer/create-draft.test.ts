@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { MailAccount } from '../../shared/mail-account.ts'
 import type { AttachmentMeta } from '../../shared/mail-message.ts'
 import { makeMessage } from '../testing/make-message.ts'
 import { createForward, createQueuedReply, createReply } from './create-draft.ts'
@@ -35,6 +36,25 @@ test.each([
   expect([emails(all.to), emails(all.cc)]).toEqual([to, cc])
   expect(emails(replyRecipients(mail, own, false).to)).toBe(to)
   expect(hasOthersToReplyTo(mail, own)).toBe(cc !== '')
+})
+
+test.each([
+  ['what the other wrote', 'work', ['home', 'bob'], 'work', 'bob'],
+  ['a copy of what the other wrote', 'work', ['bob'], 'work', 'bob'],
+  ['one’s own letter to the other', 'home', ['work', 'bob'], 'work bob', ''],
+  ['mail to both', 'ann', ['home', 'work', 'bob'], 'ann', 'bob']
+])('where two people have their mailboxes, an answer to %s', (_, from, recipients, to, cc) => {
+  const person = (id: string) => ({ id, email: `${id}@example.org`, displayName: id }) as MailAccount
+  const mail = makeMessage({ accountId: 'home', from: person(from), to: recipients.map(person) })
+  const answer = createReply('home', mail, { accounts: ['home', 'work'].map(person), all: true })
+  expect([answer.to, answer.cc].map((line) => line.replace(/@example.org,?/g, ''))).toEqual([to, cc])
+})
+
+test('what one has sent from another of one’s mailboxes is followed up', () => {
+  const account = (id: string, displayName: string) => ({ id, email: `${id}@example.org`, displayName }) as MailAccount
+  const accounts = [account('home', 'Mara'), account('work', 'Mara Lind')]
+  const mail = makeMessage({ accountId: 'home', from: { email: 'work@example.org' }, to: [bob], cc: [me] })
+  expect(createReply('home', mail, { accounts, all: false }).to).toBe('bob@example.org')
 })
 
 test('a name that any header knows is written', () => {

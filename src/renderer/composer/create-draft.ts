@@ -5,13 +5,14 @@ import { textToHtml } from '../kit/html-text.ts'
 import { formatAddress } from '../kit/people.ts'
 import { visibleAttachments } from '../kit/visible-attachments.ts'
 import { newId } from '../state/new-id.ts'
+import { INBOX } from '../store/mail-identity.ts'
 import type { ReplyDraft } from '../store/reply-draft.ts'
 import { forwardSubject, replySubject } from '../store/subjects.ts'
 import type { ComposeDraft, ForwardedFile } from './compose-draft.ts'
 import { embeddedPictures } from './files/embedded-pictures.ts'
 import { pickWithinLimits } from './files/pick-within-limits.ts'
 import { quotedMessage } from './quote.ts'
-import { type Recipients, replyRecipients } from './recipients/reply-recipients.ts'
+import { ownAddressesFor, type Recipients, replyRecipients } from './recipients/reply-recipients.ts'
 
 /** Smaller pictures are logos and icons, which nobody wants as files. */
 const ICON_BYTES = 10 * 1024
@@ -46,7 +47,7 @@ export function createReply(accountId: string, mail: MailMessage, options: Reply
   return {
     ...createDraft(accountId),
     mode: 'reply',
-    ...recipientsOf(mail, options),
+    ...recipientsOf(accountId, mail, options),
     subject: replySubject(mail.subject),
     ...sourceFields(mail),
     inReplyTo: mail.messageId,
@@ -57,7 +58,7 @@ export function createReply(accountId: string, mail: MailMessage, options: Reply
 
 /** Whether the draft is this reply, and nothing has been written into it yet. */
 export function isUntouchedReply(draft: ComposeDraft, mail: MailMessage, options: ReplyOptions): boolean {
-  const { to, cc } = recipientsOf(mail, options)
+  const { to, cc } = recipientsOf(draft.accountId, mail, options)
   const begun = draft.text.trim() !== '' || draft.attachments.length > 0
   return draft.mode === 'reply' && draft.sourceMailId === mail.id && draft.to === to && draft.cc === cc && !begun
 }
@@ -100,9 +101,14 @@ export function createQueuedReply(accountId: string, reply: ReplyDraft, mail: Ma
   }
 }
 
-function recipientsOf(mail: MailMessage, { accounts, all }: ReplyOptions): ReturnType<typeof recipientFields> {
-  const own = accounts.map(({ email }) => email)
-  return recipientFields(replyRecipients(mail, own, all))
+function recipientsOf(
+  accountId: string,
+  mail: MailMessage,
+  { accounts, all }: ReplyOptions
+): ReturnType<typeof recipientFields> {
+  // What another mailbox holds is answered as if it had come to this one: it may have sent it.
+  const received = mail.accountId === accountId ? mail : { ...mail, accountId, folder: INBOX }
+  return recipientFields(replyRecipients(received, ownAddressesFor(received, accounts), all))
 }
 
 function recipientFields({ to, cc }: Recipients): Pick<ComposeDraft, 'to' | 'cc' | 'showCc'> {

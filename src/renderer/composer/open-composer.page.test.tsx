@@ -153,7 +153,7 @@ test.each([
   ['to the other through a list', { to: [person('work'), person('list')], bulk: { listPost: true as const } }, 'home'],
   ['from here to the other', { folder: 'SENT', gmailLabelIds: ['SENT'], to: [person('work')] }, 'home']
 ])('mail %s is answered from the right mailbox', async (_what, fields, expected) => {
-  useApp.getState().setAccounts(['work', 'home'].map((id) => ({ id, ...person(id) }) as MailAccount))
+  useApp.getState().setAccounts(['work', 'home'].map((id) => ({ id, ...person(id), displayName: id }) as MailAccount))
   await openComposer('reply', makeMessage({ accountId: 'home', gmailThreadId: 'thread', ...fields }))
   expect(compose().draft?.accountId).toBe(expected)
   // The thread is one of the mailbox at home.

@@ -1,7 +1,7 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { confirmAction } from '../kit/confirm.tsx'
 import { isInSent } from '../mailbox/folders.ts'
-import { accountToAnswerFrom, useApp } from '../state/app.ts'
+import { accountById, accountToAnswerFrom, isSamePerson, useApp } from '../state/app.ts'
 import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import type { MessageRow } from '../store/message-row.ts'
@@ -16,6 +16,8 @@ import { cancelAiDraft } from './writing/cancel-ai-draft.ts'
 interface ComposerOptions {
   /** Answer everyone whom the mail names. */
   readonly all?: boolean
+  /** In whose conversation the mail shows. */
+  readonly openMail?: MessageRow | undefined
 }
 
 /**
@@ -25,7 +27,7 @@ interface ComposerOptions {
 export async function openComposer(
   mode: ComposeMode,
   mail?: MailMessage,
-  { all = false }: ComposerOptions = {}
+  { all = false, openMail }: ComposerOptions = {}
 ): Promise<boolean> {
   const { draft } = useCompose.getState()
   const replies = { accounts: useApp.getState().accounts, all }
@@ -36,7 +38,7 @@ export async function openComposer(
   }
   if (!(await confirmDiscardCurrent())) return false
   const { accounts } = useApp.getState()
-  const accountId = mail ? accountFor(mail) : accountInView()
+  const accountId = mail ? accountFor(mail, openMail) : accountInView()
   const account = accounts.find(({ id }) => id === accountId) ?? accounts[0]
   if (!account) {
     useUi.getState().pushToast({ message: 'Add an email account first.', tone: 'error' })
@@ -99,9 +101,12 @@ function accountInView(): string | undefined {
   return 'accountId' in view ? view.accountId : undefined
 }
 
-/** What was sent from here, be it under an alias, is followed up from here. */
-function accountFor(mail: MailMessage): string | undefined {
-  return isInSent(mail) ? mail.accountId : accountToAnswerFrom(mail, useApp.getState().accounts)?.id
+/** What was sent from here, be it under an alias, is followed up from here; what somebody else has sent is answered. */
+function accountFor(mail: MailMessage, openMail: MailMessage = mail): string | undefined {
+  const { accounts } = useApp.getState()
+  const [writer, reader] = [mail, openMail].map(({ accountId }) => accountById(accounts, accountId))
+  const read = isSamePerson(writer, reader) ? mail : openMail
+  return isInSent(read) ? read.accountId : accountToAnswerFrom(read, accounts)?.id
 }
 
 /** The composer chose the recipients itself, of a reply or of one to all. */

@@ -188,6 +188,22 @@ test('a message answers itself, the toolbar the newest of all folders of its mai
   await expect.element(button('Close (Esc)')).toBeDisabled()
 })
 
+test.each([
+  ['answered', ['me', 'other'], 'account', 'other@example.org'],
+  ['followed up where one answers from there', ['other'], 'other', 'Ann Lee <ann@example.org>']
+])('what somebody else’s mailbox has sent is %s', async (_, names, accountId, to) => {
+  const person = (name: string) => ({ email: `${name}@example.org` })
+  const account = (id: string, displayName: string) =>
+    ({ id, displayName, ...person(displayName), provider: 'imap' }) as MailAccount
+  useApp.getState().setAccounts([account('account', 'me'), account('other', 'other')])
+  useFolders.getState().setList('other', { status: 'ready', folders: orderFolders(DEMO_FOLDERS) })
+  const { from: ann } = mail(1)
+  const sent = mail(2, { folder: 'Sent', accountId: 'other', from: person('other'), to: [ann] })
+  await open([mail(1, { to: names.map(person) }), sent].map(asRead), 1)
+  await page.getByRole('article').nth(1).getByRole('button', { name: 'Reply' }).click()
+  await expect.poll(() => useCompose.getState().draft).toMatchObject({ accountId, to })
+})
+
 test('each action takes its own share of the conversation', async () => {
   const starred = { ...READ, flagged: true }
   await open([mail(1), mail(2, { flags: starred }), mail(3), mail(4, { folder: 'Archive' })].map(asRead), 3)

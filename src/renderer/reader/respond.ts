@@ -1,5 +1,6 @@
 import type { MailMessage } from '../../shared/mail-message.ts'
 import { openComposer } from '../composer/open-composer.ts'
+import { useUi } from '../state/ui.ts'
 import { db } from '../store/database.ts'
 import { getFullMessage } from '../store/messages.ts'
 
@@ -10,5 +11,7 @@ export async function respond(
   options: { readonly all?: boolean } = {}
 ): Promise<void> {
   const hasBody = message.html !== undefined || message.text !== undefined
-  await openComposer(mode, hasBody ? message : ((await getFullMessage(db, message.id)) ?? message), options)
+  const mail = hasBody ? message : ((await getFullMessage(db, message.id)) ?? message)
+  const openMail = await db.messages.get(useUi.getState().selectedMailId ?? message.id)
+  await openComposer(mode, mail, { ...options, openMail })
 }

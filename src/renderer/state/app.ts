@@ -4,6 +4,7 @@ import type { Bridge } from '../../bridge/bridge.ts'
 import { type MailAddress, sameEmail } from '../../shared/email-address.ts'
 import type { MailAccount } from '../../shared/mail-account.ts'
 import type { MailMessage } from '../../shared/mail-message.ts'
+import { givenName } from '../../shared/polite-titles.ts'
 import { DEFAULT_PREFS, type Prefs } from './preferences.ts'
 
 interface AppState {
@@ -83,9 +84,15 @@ export function accountWrittenTo(
   return namedIn(to) ?? namedIn(cc) ?? holder
 }
 
+/** Two people may have their mailboxes in one program. One person may be "Ann" in one of theirs, and "Ann Lee" in another. */
+export function isSamePerson(one: MailAccount | undefined, other: MailAccount | undefined): boolean {
+  const [name, otherName] = [one, other].map((account) => givenName(account?.displayName ?? '').toLowerCase())
+  return name === otherName
+}
+
 /**
- * The mailbox that has the mail, unless the mail names only another of the user's, which must have forwarded it. A
- * mailing list brings its members what names somebody else.
+ * The mailbox that has the mail, unless the mail names only another of the user's, which must have forwarded it. But a
+ * mailing list also brings what names somebody else.
  */
 export function accountToAnswerFrom(
   mail: Pick<MailMessage, 'accountId' | 'from' | 'to' | 'cc' | 'bulk'>,
@@ -93,5 +100,6 @@ export function accountToAnswerFrom(
 ): MailAccount | undefined {
   const holder = accountById(accounts, mail.accountId)
   const isNamed = [mail.from, ...mail.to, ...mail.cc].some(({ email }) => sameEmail(email, holder?.email ?? ''))
-  return isNamed || mail.bulk?.listPost ? holder : accountWrittenTo(mail, accounts)
+  const named = accountWrittenTo(mail, accounts)
+  return isNamed || (mail.bulk?.listPost && !isSamePerson(named, holder)) ? holder : named
 }

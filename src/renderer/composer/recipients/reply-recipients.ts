@@ -1,8 +1,10 @@
 import type { MailAddress } from '../../../shared/email-address.ts'
 import { emailKey, sameEmail } from '../../../shared/email-address.ts'
+import type { MailAccount } from '../../../shared/mail-account.ts'
 import type { MailMessage } from '../../../shared/mail-message.ts'
 import { posesAsAnother } from '../../kit/people.ts'
 import { isInSent } from '../../mailbox/folders.ts'
+import { accountById, isSamePerson } from '../../state/app.ts'
 
 type Addressed = Pick<MailMessage, 'from' | 'to' | 'cc' | 'replyTo' | 'accountId' | 'folder' | 'gmailLabelIds'>
 
@@ -41,6 +43,16 @@ export function replyRecipients(mail: Addressed, own: readonly string[], all: bo
   const cc = all ? choose([...mail.to, ...mail.cc]) : []
   if (sentByUser && to.length + cc.length === 0) return { to: target.map((each) => withName(each, names)), cc: [] }
   return { to, cc }
+}
+
+/** The user's own addresses where this mail is answered: a letter from one of two people here is answered to them. */
+export function ownAddressesFor(
+  { from, accountId }: Pick<MailMessage, 'from' | 'accountId'>,
+  accounts: readonly MailAccount[]
+): readonly string[] {
+  const isFromHere = accounts.some(({ email }) => sameEmail(email, from.email))
+  const reader = accountById(accounts, accountId)
+  return accounts.filter((each) => !isFromHere || isSamePerson(each, reader)).map(({ email }) => email)
 }
 
 /** Whether an answer to all would reach anyone whom a plain answer doesn't. */
