@@ -1,13 +1,14 @@
 import { type ChildProcess, type ForkOptions, fork } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join, resolve } from 'node:path'
 import type { ContextMenuParams } from 'electron'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import type {} from '../src/renderer/state/bridge.ts'
 import { certificates } from './servers/certificates.ts'
+import { freePort } from './servers/ports.ts'
 
 const root = resolve(import.meta.dirname, '..')
 
@@ -93,6 +94,8 @@ export async function launch({
   newUser = false
 }: LaunchOptions = {}): Promise<Launched> {
   const folder = userData ?? mkdtempSync(join(tmpdir(), 'pelliwick-e2e-'))
+  // Between two starts, another test's program could take the usual port, and agents would look for this one in vain.
+  if (!userData) writeFileSync(join(folder, 'agents.json'), JSON.stringify({ port: await freePort() }))
   const portFile = [join(folder, 'Chromium', 'DevToolsActivePort'), join(folder, 'DevToolsActivePort')]
   for (const file of portFile) rmSync(file, { force: true })
 
