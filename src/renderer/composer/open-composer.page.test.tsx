@@ -159,3 +159,10 @@ test.each([
   // The thread is one of the mailbox at home.
   expect(compose().draft?.gmailThreadId).toBe(expected === 'home' ? 'thread' : undefined)
 })
+
+test('whoever answers a mail while somebody else’s is being opened answers in their own name', async () => {
+  useApp.getState().setAccounts(['work', 'home'].map((id) => ({ id, ...person(id), displayName: id }) as MailAccount))
+  const openMail = makeMessage({ uid: 2, accountId: 'work', to: [person('work')] })
+  await openComposer('reply', makeMessage({ accountId: 'home', to: [person('home')] }), { openMail })
+  expect(compose().draft?.accountId).toBe('home')
+})

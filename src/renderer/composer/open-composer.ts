@@ -105,7 +105,7 @@ function accountInView(): string | undefined {
 function accountFor(mail: MailMessage, openMail: MailMessage = mail): string | undefined {
   const { accounts } = useApp.getState()
   const [writer, reader] = [mail, openMail].map(({ accountId }) => accountById(accounts, accountId))
-  const read = isSamePerson(writer, reader) ? mail : openMail
+  const read = isInSent(mail) && !isSamePerson(writer, reader) ? openMail : mail
   return isInSent(read) ? read.accountId : accountToAnswerFrom(read, accounts)?.id
 }
 
